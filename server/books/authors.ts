@@ -7,7 +7,7 @@ import { requireFound } from '../http/errors'
 import { coverTint, coverUrl, readerCount, viewerJoins, titleForViewer } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 
-/** An author with all works, most readers first. */
+/** Returns an author with all their works, the most widely read first. */
 export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
   const book = jsonObject<AuthorBook>({
     id: works.id,
@@ -46,7 +46,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
     where authors.id = ${authorId}`))
 }
 
-/** Whoever wants news of an author follows them. */
+/** Follows or unfollows an author. Readers who turn on notifications also follow the author. */
 export async function followAuthor(db: Db, reader: Id, authorId: Id, request: AuthorFollow): Promise<AuthorFollow> {
   requireFound(await firstRow(db, sql`select from authors where id = ${authorId}`))
   const { notify } = request

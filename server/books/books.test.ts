@@ -32,7 +32,7 @@ async function addCover(background: string) {
 
 const review = { rating: 4, text: 'Fine.', spoiler: false, drivenBy: null, visibility: 'everyone' }
 
-it('tells what readers say of a book, but nothing that only its owner may see', async () => {
+it('shows what readers think of a book, without private reviews and their ratings', async () => {
   const workId = await addWork(server.db, 'Harbour')
   const opinions = [
     { moods: ['sad', 'tense'], pace: 'slow', warnings: [{ topic: 'war', strength: 'light' }] },
@@ -59,7 +59,7 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   const average = async () => (await ada.get<BookDetail>(`/books/${workId}`)).averageRating
   expect(await average()).toBe(3)
   await writer.put(`/library/${book}/review`, { ...review, ...opinions[1], rating: 1, visibility: 'private' })
-  expect(await average(), 'whoever keeps a review keeps its stars').toBe(4)
+  expect(await average(), 'a private review hides its rating').toBe(4)
   await writer.put(`/library/${book}/review`, { ...review, ...opinions[1], rating: 1 })
   expect(await average()).toBe(3)
   await writer.patch('/me/privacy', { reviewsVisibility: 'private' })
@@ -86,7 +86,7 @@ const manual = {
   cover: null, localDate,
 }
 
-it('takes a book that a reader describes, once', async () => {
+it('adds a book that a reader enters by hand, but only once', async () => {
   const cover = (await jpeg('#B4213A')).toString('base64')
   const adasBook = await ada.post<UserBook>('/books/manual', { ...manual, cover })
   expect(adasBook).toMatchObject({
@@ -107,7 +107,7 @@ it.each([
   ['Linden, J. K.', 'JK Linden', true],
   ['Mara Linden', 'Linden, Mara', true],
   ['Mara Linden', 'Jo Linden', false],
-])('knows %s and %s for one author: %s', async (one, other, isSame) => {
+])('recognises %s and %s as the same author: %s', async (one, other, isSame) => {
   const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
   const second = await ada.post<UserBook>('/books/manual', { ...manual, author: other, title: 'Tide', isbn: '9783161484100' })
   expect(first.book.authors[0]?.id === second.book.authors[0]?.id).toBe(isSame)
@@ -118,7 +118,7 @@ it.each([
   ['Linden, J. K.', 'JK Linden', true],
   ['Mara Linden', 'Linden', true],
   ['Mara Linden', 'Jo Linden', false],
-])('takes a book of one title and year by %s and one by %s for the same: %s', async (one, other, isSame) => {
+])('recognises books with the same title and year by %s and %s as the same work: %s', async (one, other, isSame) => {
   const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
   const second = await bob.post<UserBook>('/books/manual', { ...manual, author: other, isbn: '9783161484100' })
   expect(first.book.id === second.book.id).toBe(isSame)
@@ -130,7 +130,7 @@ it.each([
   ['村上春樹', ['村上春樹']],
   ['ปราบดา หยุ่น', ['ปราบดา หยุ่น']],
   ['– ?', []],
-])('keeps an author whom a reader calls %s, whatever the script', async (author, names) => {
+])('accepts the author %s if the name has letters or emoji', async (author, names) => {
   const userBook = await ada.post<UserBook>('/books/manual', { ...manual, author })
   expect(userBook.book.authors.map(({ name }) => name)).toEqual(names)
   const sameBook = { ...manual, author, isbn: '9783161484100' }
@@ -145,12 +145,12 @@ it.each([
   [{ pages: 0 }, 'invalid_body'],
   [{ year: 2101 }, 'invalid_body'],
   [{ status: 'dnf' }, 'invalid_body'],
-])('refuses a described book with %o', async (invalidFields, code) => {
+])('rejects a book entered by hand with %o', async (invalidFields, code) => {
   expect(await ada.errorCode('POST', '/books/manual', { ...manual, ...invalidFields })).toBe(code)
   expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
 })
 
-it('compares a book with no more works of its author and year than may be the same', async () => {
+it('compares a book only with works of the same author and year whose titles contain each other', async () => {
   for (const title of ['Harbour: A Tale', 'Tales (Quiet Harbour)', 'The Harbours', 'Tide', 'Ebb']) {
     await addWork(server.db, title, { firstPublished: 2001 })
   }
@@ -161,7 +161,7 @@ it('compares a book with no more works of its author and year than may be the sa
     .toEqual(['Harbour: A Tale', 'Tales (Quiet Harbour)'])
 })
 
-it('shows each reader the cover of their choice', async () => {
+it('shows each reader the cover that they have chosen', async () => {
   const workId = await addWork(server.db, 'Harbour', { coverId: await addCover('#3B5BA5') })
   const [edition] = await server.db.insert(editions)
     .values({ workId, publisher: 'Quay', language: 'nl', year: 2001, coverId: await addCover('#4E7A3A') }).returning()
@@ -183,13 +183,13 @@ it('shows each reader the cover of their choice', async () => {
     (await server.guest.send('GET', coverUrl?.replace('/api', '') ?? '')).status
   expect([await statusOf(first), await statusOf(second)]).toEqual([404, 200])
 
-  // Another choice keeps the photo for later, and nobody else sees any of it.
+  // The photo stays available after another choice. Other readers still see the work's cover.
   expect((await choose({ choice: 'work' })).coverUrl).toBe(initialChoice.workCoverUrl)
   expect((await choose({ choice: 'photo' })).coverUrl).toBe(second.coverUrl)
   expect((await bob.get<BookDetail>(`/books/${workId}`)).coverUrl).toBe(initialChoice.workCoverUrl)
 })
 
-it('earns the badge of a board whose last colour comes with a cover', async () => {
+it('awards the badge of a colour challenge when a new cover completes it', async () => {
   await ada.post('/challenges', { kind: 'color', year: 2025, today: localDate, config: {} })
   const colours = ['#FFFFFF', '#CC0000', '#FFC0CB', '#FF7F00', '#FFD700', '#2E8B57', '#1E50C8', '#7B2CBF', '#5A3A1A']
   for (const coverColor of colours) await addBook(server.db, ada, { coverColor, finishedOn: '2025-03-01' })
@@ -213,7 +213,7 @@ it('hides a reported cover from the reader who reported it', async () => {
   expect((await bob.post<BookCover>(`/books/${workId}/cover-report`, { ...report, plain: false })).coverUrl).not.toBeNull()
 })
 
-it('shows an author with the reader’s own figures', async () => {
+it('shows an author’s books with the reader’s own progress and ratings', async () => {
   const [first, second] = [await addWork(server.db, 'Old', { firstPublished: 1990 }), await addWork(server.db, 'New', { firstPublished: 2020 })]
   await addWork(server.db, 'Newest', { firstPublished: 2024 })
   await addBook(server.db, ada, { workId: first, status: 'read', rating: 4.5 })

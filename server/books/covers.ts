@@ -14,14 +14,14 @@ import { coverTint, coverUrl, viewerJoins } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 import { requireWork } from './works'
 
-/** The cover of a work as the reader sees it now: the answer to every change of it. */
+/** Returns the cover that the reader now sees. It is the response to every change of a cover. */
 async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
   return requireFound(await queryJson<BookCover>(db, sql`
     select ${jsonObject<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${viewerJoins(reader)}
     where works.id = ${workId}`))
 }
 
-/** What the reader has reported and the operator has not yet looked at. */
+/** The work's covers that the reader has reported and the operator hasn't reviewed yet. */
 const reportedPictures = (reader: Id) => sql`(
   select picture_id from cover_reports where user_id = ${reader} and work_id = works.id and closed_at is null)`
 
@@ -35,7 +35,7 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
     language: sql`language`,
     year: sql`year`,
   })
-  // Readers who chose an edition's cover say that it is in use.
+  // Covers that many readers have chosen come first.
   const timesChosen = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
   const choice = jsonObject<CoverChoice>({
     choice: sql`coalesce(choice, 'work')`,
@@ -54,11 +54,11 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
     where works.id = ${workId}`))
 }
 
-/** Answers the cover as it is after a change of it. Its colour may have been the last that a board was waiting for. */
+/** Changes a cover and returns the new one. Its colour may complete a colour challenge, so this also awards badges. */
 function changeCover(
   db: Db, { id: reader, timeZone }: Reader, workId: Id, change: (tx: Db) => Promise<void>,
 ): Promise<JsonText<BookCover>> {
-  // One after the other, so that of two photos sent at once the first doesn't stay behind.
+  // The transaction runs changes one after another. Otherwise, two photos sent at once would both stay in the database.
   return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)
     await change(tx)
@@ -95,7 +95,7 @@ export async function setCoverPhoto(
   return changeCover(db, reader, workId, tx => saveCoverPhoto(tx, reader.id, workId, photo))
 }
 
-/** Makes a photo the reader's cover of a work. The one before it is gone for good. */
+/** Makes a photo the reader's cover of a work, and deletes their previous photo. */
 export async function saveCoverPhoto(tx: Db, reader: Id, workId: Id, photo: PreparedPicture) {
   const previousPhoto = await firstRow<{ id: Id | null }>(tx, sql`
     select photo_id as id from cover_choices where user_id = ${reader} and work_id = ${workId} for update`)

@@ -6,7 +6,7 @@ import { authors, workAuthors } from '../db/schema'
 import { insertMany } from '../db/write'
 import { possibleSurnames, normalizeName } from './sameBook'
 
-/** Notes who has written works; names stand in credit order. */
+/** Adds the authors of works. The names must be in credit order. */
 export async function creditAuthors(tx: Db, works: { workId: Id, names: string[] }[]) {
   const authorIds = await findOrAddAuthors(tx, works.flatMap(({ names }) => names))
   await insertMany(tx, workAuthors, works.flatMap(({ workId, names }) =>
@@ -14,7 +14,7 @@ export async function creditAuthors(tx: Db, works: { workId: Id, names: string[]
       .map((authorId, place) => ({ workId, authorId, place }))))
 }
 
-/** Who stands behind each name. Somebody new is added, but J.K. Rowling isn't when `Rowling, JK` is known. */
+/** Returns the author's id for each name. Adds unknown authors, but not "J.K. Rowling" if "Rowling, JK" is known. */
 async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id>> {
   const credits = await rows<{ name: string, key: string }>(tx, sql`
     select name, author_key(name) as key from unnest(${sqlArray([...new Set(names)], 'text')}) as name
@@ -42,7 +42,7 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
 
 interface KnownAuthor { id: Id, key: string }
 
-/** Authors whose names may have the same words, by the one form of all ways to write a name. */
+/** Loads the authors who may have the same surname. Returns their ids by normalized name. */
 async function findSimilarAuthors(tx: Db, keys: string[]): Promise<Map<string, Id>> {
   const surnames = [...new Set(keys.flatMap(possibleSurnames))]
   const similarAuthors = await rows<KnownAuthor>(tx, sql`

@@ -11,13 +11,13 @@ import { isReviewCounted, withAvoidedTopics } from './warnings'
 
 const maxLatestReviews = 4
 
-/** Moods alone are counted, but shown as a review they would be no more than a name. */
+/** Whether a review is worth listing. Reviews with only moods count in the figures, but would show just a name. */
 const hasRatingOrText = sql`(user_books.rating is not null or reviews.text ~ '\\S')`
 
 type BookDetailRow = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
   & Omit<BookDetail, keyof Book | 'latestReviews'>
 
-/** A work with what readers say of it, as far as this reader may know. */
+/** Returns a work with the reviews, moods and warnings that this reader may see. */
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
   const { book, latestReviews: latest, ...details } = requireFound(await firstRow<BookDetailRow>(db, sql`
     with reviewed as materialized (

@@ -1,8 +1,8 @@
 import { numberSpellings } from './spellingVariants'
 
-// Words that are almost alike, as people type them who have only heard of a book. All are written as `search_key` does.
+// Recognises misspelled titles and names. All texts must be normalized by `search_key`.
 
-/** In how many letters one may be wrong: a fourth counts as the word that was meant, a third is only suggested. */
+/** One letter in this many may be wrong. With one in four a work is found; with one in three it is only suggested. */
 export type Tolerance = 4 | 3
 
 function maxWrongLetters(word: string, tolerance: Tolerance): number {
@@ -11,13 +11,12 @@ function maxWrongLetters(word: string, tolerance: Tolerance): number {
 }
 
 export interface FuzzyMatch {
-  /** The words that were meant, by those of the text. */
+  /** The correct word for each word of the text. */
   corrections: Map<string, string>
-  /** Letters that were wrong. */
   wrongLetters: number
 }
 
-/** How a text resembles the titles and authors of a work; null when one of its words resembles none of theirs. */
+/** Finds a similar word in a work's titles and authors for each word of the text. Returns null if any word has none. */
 export function fuzzyMatch(text: string, searchText: string, tolerance: Tolerance): FuzzyMatch | null {
   const knownWords = searchText.split(/[|~]/).flatMap(phrase => joinNeighbours(phrase.trim().split(' ')))
   const corrections = new Map<string, string>()
@@ -39,10 +38,10 @@ export function fuzzyMatch(text: string, searchText: string, tolerance: Toleranc
   return { corrections, wrongLetters }
 }
 
-/** Most words that anybody writes together: hungergames, jrrtolkien */
+/** The highest number of words that readers write as one: hungergames, jrrtolkien */
 const maxJoinedWords = 4
 
-/** The words of a phrase and neighbours written together, each with how it is written there. */
+/** Returns each word and each group of neighbouring words of a phrase, without and with spaces. */
 function joinNeighbours(words: string[]): [joined: string, spaced: string][] {
   return words.flatMap((_, start) => {
     const maxCount = Math.min(maxJoinedWords, words.length - start)
@@ -53,7 +52,7 @@ function joinNeighbours(words: string[]): [joined: string, spaced: string][] {
   })
 }
 
-/** Letters that are missing, added or changed between two words; two swapped ones count as one. */
+/** Counts the letters that are missing, added or changed between two words. Two swapped letters count as one. */
 function editDistance(a: string, b: string): number {
   let rowBeforePrevious: number[] = []
   let previousRow = Array.from({ length: b.length + 1 }, (_, column) => column)

@@ -9,7 +9,7 @@ import { preparePicture } from '../pictures/store'
 import { saveCoverPhoto } from './covers'
 import { addWorks } from './works'
 
-/** A book that the reader describes: it joins the catalogue for everybody, and the reader's shelves. */
+/** Adds a book that the reader has entered by hand, both to the shared catalogue and to the reader's shelves. */
 export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promise<JsonText<UserBook>> {
   const photo = book.cover ? await preparePicture(await decodeJpeg(book.cover, 'invalid_cover', 'too_large'), 'photo') : null
   return libraryTransaction(db, reader, async tx => {

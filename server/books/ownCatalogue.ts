@@ -13,22 +13,22 @@ import { withAvoidedTopics } from './warnings'
 
 export interface CatalogueMatches {
   ids: Id[]
-  /** They have the number, or all the words, and don't only sound alike. */
+  /** Whether the works have the searched ISBN or all searched words, and not only similar ones. */
   areExact: boolean
-  /** A corrected text that has results, for a search that has none. */
+  /** A corrected text that has results, if the search has none. */
   suggestion: string | null
-  /** The series that was meant by a text with little words before it, or with the number of a volume. */
+  /** The name of the series, if the text adds small words before it or the number of a volume. */
   series?: string
 }
 
 export const noMatches: CatalogueMatches = { ids: [], areExact: false, suggestion: null }
 
-/** Looks through the own catalogue: by number, by words, and when nothing has them, by what is alike. */
+/** Searches Ruvo's own catalogue by ISBN or by words. If no work has all words, it tries similar ones. */
 export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<CatalogueMatches> {
   if (isValidIsbn(query.q)) return findByIsbn(db, query.q)
 
   type Keys = Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>
-  // The database knows how a text is compared.
+  // The database normalizes the text in the same way as the titles.
   const keys = await firstRow<Keys>(db, sql`
     select search_key(${query.q}) as key, search_key(${withoutLeadingFillers(query.q)}) as name,
       search_key(${withoutFillers(query.q)}) as bare, search_key(${withoutElided(withoutFillers(query.q))}) as barest,
@@ -58,7 +58,7 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
 const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 
-/** Each of some words, or one of the forms of a number. Only words may be typed in part. */
+/** Whether a work has all words, each given as a list of spellings. Words may be incomplete, but numbers may not. */
 function hasWords(words: string[][]): SQL {
   const conditions = words.map(forms => {
     const isNumber = forms.length > 1
@@ -68,7 +68,7 @@ function hasWords(words: string[][]): SQL {
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
-/** A long word may be typed in part. With a short one that would be too many, and nobody would ask outside. */
+/** Whether a work has all words. Only long ones may be incomplete, since short ones would match too many works. */
 function hasWholeWords(text: string): SQL {
   const conditions = text.split(' ').map(word => word.length > 4
     ? searchTextHas(` ${word}`)
@@ -76,13 +76,13 @@ function hasWholeWords(text: string): SQL {
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
-/** The series of which somebody speaks with little words before its `name`: El de Harry Potter, the Narnia. */
+/** Returns the text without its leading small words if only that is a series: El de Harry Potter, the Narnia. */
 export async function findSeriesName(db: Db, key: string, possibleSeries: string): Promise<string | undefined> {
   if (possibleSeries === key || await isSeries(db, key)) return undefined
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
-/** Whether an author has several of the works that are known by a name: many have written of a girl or a house. */
+/** Whether one author has several works with this name, and at least a quarter of all. Common words aren't a series. */
 async function isSeries(db: Db, name: string): Promise<boolean> {
   return Boolean(await firstRow(db, sql`
     select from (
@@ -92,7 +92,7 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
     having max(works) > 1 and max(works) * 4 >= sum(works)`))
 }
 
-/** Harry Potter 4: the whole series, if it is one. */
+/** Finds all volumes of a series for texts such as "harry potter 4". Returns null if it isn't a series. */
 async function findVolumes(
   db: Db, reader: Viewer, key: string, possibleSeries: string, query: SearchQuery,
 ): Promise<CatalogueMatches | null> {
@@ -105,8 +105,8 @@ async function findVolumes(
 }
 
 /**
- * A number that only a reader has typed may be another book's. And the outside catalogue may know what stands on the
- * cover of an edition, when nobody has asked it for that one yet.
+ * Finds the work with an ISBN. The match isn't exact if only a reader has entered the ISBN, or if the title in the
+ * edition's language is unknown. The outside catalogue may then know better.
  */
 async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
   const language = languageOfIsbn(isbn)
@@ -117,14 +117,14 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
   return edition ? { ...noMatches, ids: [edition.id], areExact: edition.isKnown } : noMatches
 }
 
-// Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
+// Equally good matches are sorted by their number of readers. Counting it for every title with "the" would take long.
 const maxCandidates = 200
 
-/** The works that fit a condition. Those come first that fit the first key best, then the next. */
+/** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */
 async function findByCondition(
   db: Db, reader: Viewer, keys: string[], query: SearchQuery, condition: SQL,
 ): Promise<Id[]> {
-  // With `offset 0` a title is worked out once, and not again wherever it is mentioned.
+  // `offset 0` makes PostgreSQL compute each title once, instead of again wherever it is used.
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
       select id, ${roughRank(keys)} as rough_rank from works where ${condition} ${filters(query)}
@@ -151,7 +151,7 @@ const roughRank = ([key = '', ...others]: string[]): SQL => sql`case
   when ${searchTextHas(`~% ${key}`)} then case when ${searchTextHas(`~ ${key} ~`)} then 3 else 4 end
   else 5 ${others.length ? sql`+ ${roughRank(others)}` : sql``} end`
 
-/** How well a text fits a work. What the reader sees counts for more than its titles in other languages. */
+/** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
 const exactRank = ([key = '', ...others]: string[]): SQL => sql`case
   when shown_key = ${key} then 1
   when ${searchTextHas(`| ${key} |`)} then 2
@@ -164,17 +164,17 @@ const exactRank = ([key = '', ...others]: string[]): SQL => sql`case
   when ${searchTextHas(`| ${key}`)} then 8
   else 9 ${others.length ? sql`+ ${exactRank(others)}` : sql``} end`
 
-/** D'une vie has no word "dune". */
+/** Without this split, the title "D'une vie" would have the word "dune". */
 const titleWithSplitElisions = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
 
-/** An ISBN names one book, whatever the filters say. */
+/** The conditions for genre and language. They don't apply to an ISBN, which identifies one book. */
 function filters({ q, genre, lang }: SearchQuery): SQL {
   return isValidIsbn(q) ? sql`` : sql`
     ${genre ? sql`and ${genre} = any(genres)` : sql``}
     ${lang ? sql`and (languages = '{}' or languages && ${sqlArray(lang, 'text')})` : sql``}`
 }
 
-/** Those of some works that pass the filters of a search, in the same order. */
+/** Returns the works that pass the filters of a search, in the same order. */
 export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promise<Id[]> {
   const matchingWorks = await rows<{ id: Id }>(db, sql`
     select id from works where id = any(${sqlArray(ids, 'uuid')}) ${filters(query)}
@@ -184,7 +184,7 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
 
 interface Candidate { id: Id, searchText: string }
 
-/** Each word of the text resembles one of the same work. When that takes much good will, it is only suggested. */
+/** Finds works with a similar word for each word of the text. For less similar ones, it only suggests a correction. */
 async function findSimilarWords(
   db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
 ): Promise<CatalogueMatches> {
@@ -210,21 +210,21 @@ async function findSimilarWords(
 }
 
 /**
- * What a work with a word like this one surely passes, and an index answers: one wrong letter leaves the beginning of a
- * word or its end as it is, and `jrr` stands there as `j r r`.
+ * Preselects works that may have a similar word, with conditions that can use an index. One wrong letter leaves the
+ * beginning or the end of a word intact. Initials such as `jrr` are stored as `j r r`.
  */
 function mayHaveSimilarWord(word: string): SQL {
   const forms = numberSpellings(word)
   if (forms.length > 1) return hasWords([forms])
   const middle = Math.floor(word.length / 2)
-  // Two swapped letters may lie on both sides of the middle.
+  // The second pattern skips a letter, since two swapped letters may lie on both sides of the middle.
   const patterns = word.length > 4
     ? [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`] : [`% ${[...word].join(' ')} %`]
   const matchesPattern = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
   return sql`(${word} <% search_text or ${matchesPattern})`
 }
 
-/** The works that a text has found, in their order, as the reader sees them. */
+/** Builds the search response, with the works in the order of their ids and as the reader sees them. */
 export async function searchResponse(
   db: Db, reader: Viewer, text: string, { ids, suggestion, series }: CatalogueMatches, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {

@@ -5,8 +5,8 @@ import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type Bo
 import type { WorkFacts } from './works'
 
 /**
- * Books in the form in which they are compared, in their order, and the works of the catalogue that they may be: with
- * `longerOrShorter` also those of the same year whose title goes on, or is part of the book's.
+ * Normalizes books for comparison and loads the works that may be the same. `longerOrShorter` also loads works of the
+ * same author and year if one title contains the other.
  */
 export async function compare(
   db: Db, facts: WorkFacts[], { longerOrShorter = false } = {},
@@ -34,17 +34,17 @@ const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '|
 
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
 
-/** Authors may have thousands of works of one year: only those are looked at whose title tells that it is the same. */
+/** Whether a work of the same year has a longer or shorter title. An author may have thousands of others that year. */
 const hasLongerOrShorter = sql`first_published = any(years) and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.titles) wanted_title
   where ${isWithin('work_title', 'wanted_title')} or ${isWithin('wanted_title', 'work_title')})`
 
-/** The volumes of a series, of which one is told of: its number may be written in another way. */
+/** Whether a work belongs to the same series. All volumes are loaded, since their numbers have many spellings. */
 const isVolume = sql`wanted.series is not null and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.series) series
   where starts_with(work_title, series))`
 
-/** Works with a number of a book, or by an author with one of its names and with its title. */
+/** Loads works with the same ISBN or outside key, or with the same title and an author who may be the same. */
 async function findSimilarWorks(
   db: Db, books: BookDescription[], longerOrShorter: boolean,
 ): Promise<CatalogueWork[]> {
@@ -53,8 +53,8 @@ async function findSimilarWorks(
   const wantedBooks = books.map(({ title, year, authors }) => ({
     title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
   }))
-  // Looking for a title among all works, and not only among those of an author, takes much longer. A file may tell of
-  // thousands by one author, so each of the author's works is looked at once, and not for every book.
+  // The query compares titles only within an author's works, which is much faster. An import may have thousands of
+  // books by one author, so they are grouped by name: the author's works are then read once, and not for every book.
   const works = await rows<CatalogueWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${workTitles} as titles,
       array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
@@ -85,7 +85,7 @@ async function findSimilarWorks(
   }))
 }
 
-/** How titles and names are compared. */
+/** Normalizes texts in the way in which titles and names are compared. */
 export async function searchKeys(db: Db, texts: string[]): Promise<string[]> {
   const keys = await rows<{ key: string }>(db, sql`
     select search_key(text) as key from unnest(${sqlArray(texts, 'text')}) with ordinality as texts (text, place) order by place`)

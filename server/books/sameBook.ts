@@ -1,35 +1,35 @@
 import type { Id } from '@contract/records'
 import { bookWordPattern, boxSetPattern, volumeNumbers, volumePattern } from './titleWords'
 
-// How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
+// Recognises books that the catalogue already has. In doubt a book counts as new: duplicates do less harm than mix-ups.
 
-/** A book as somebody describes it. Titles are written as `normalizeTitle` does, names as `author_key` does. */
+/** A book as its source describes it, with its title normalized by `normalizeTitle` and its authors by `author_key`. */
 export interface BookDescription {
   title: string
-  /** In credit order. */
+  /** Authors in credit order. */
   authors: string[]
   year: number | null
   isbns: string[]
-  /** Its series, and its place there. */
+  /** The name of the series and the book's number in it. */
   series: string | null
-  /** Its key in the outside catalogue, when that one tells of it. */
+  /** The book's key in the outside catalogue, if the description comes from there. */
   outsideKey: string | null
 }
 
 export interface CatalogueWork extends Omit<BookDescription, 'series'> {
   id: Id
-  /** All titles that it is known by, in any language; `title` is the main one. */
+  /** All titles that find the work, in any language. `title` is the main one. */
   titles: string[]
-  /** Those that readers of a language see. Others may be the names of its series. */
+  /** The titles that Ruvo shows, one for each language. Other titles may be names of the series. */
   ownTitles: string[]
   writtenTitle: string
 }
 
 type AuthorsAndYear = Pick<BookDescription, 'authors' | 'year'>
 
-/** The works among which a book may be. */
+/** Works of the catalogue, among which described books can be found. */
 export class WorkIndex {
-  /** Found by all that two descriptions of one book have in common. */
+  /** The works by each feature that can identify a book, such as an ISBN, or its title with the author. */
   private readonly worksByKey = new Map<string, Set<CatalogueWork>>()
 
   constructor(works: CatalogueWork[] = []) {
@@ -44,7 +44,7 @@ export class WorkIndex {
     for (const key of keys) this.worksByKey.set(key, (this.worksByKey.get(key) ?? new Set()).add(work))
   }
 
-  /** The work that the book is: by title and author, else by its number. */
+  /** Finds the work by its key in the outside catalogue, else by title and author, else by ISBN. */
   find(book: BookDescription): CatalogueWork | undefined {
     const [sameOutsideKey] = this.withAnyKey(outsideKeys(book))
     if (sameOutsideKey) return sameOutsideKey
@@ -53,7 +53,7 @@ export class WorkIndex {
     return sameTitle[0] ?? this.findByIsbn(book)
   }
 
-  /** The only work of its title and year by somebody of one name who may be the same person. */
+  /** Finds the only work with the same title and year whose author may be the same person, such as M. Linden. */
   findLoosely(book: BookDescription): CatalogueWork | undefined {
     const [work, another] = this.withAnyKey(surnameKeys(book.title, book)).filter(({ authors }) =>
       book.authors.some(name => authors.some(other => mayBeSamePerson(name, other))))
@@ -61,7 +61,7 @@ export class WorkIndex {
     return another || hasExactMatch ? undefined : work
   }
 
-  /** What its author has published in the same year. */
+  /** Returns the works that the book's author published in the same year. */
   ofSameYear(book: BookDescription): CatalogueWork[] {
     return this.withAnyKey(yearKeys(book))
   }
@@ -71,7 +71,7 @@ export class WorkIndex {
   }
 
   private findByIsbn(book: BookDescription): CatalogueWork | undefined {
-    // The outside catalogue has the numbers of boxes and volumes at any work of a series.
+    // The outside catalogue lists the ISBNs of box sets and volumes under any work of the same series.
     if (book.outsideKey || isCollection(book)) return undefined
     return this.withAnyKey(isbnKeys(book)).find(work =>
       sharesTitleOrAuthor(book, work)
@@ -79,7 +79,7 @@ export class WorkIndex {
   }
 }
 
-/** Not only their series: The Lord of the Rings is none of its volumes, Los juegos del hambre is the first one. */
+/** Finds the work that has this title itself, not only as its series: no volume is called "The Lord of the Rings". */
 function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
   const sameMainTitle = works.find(work => work.title === title)
   if (sameMainTitle) return sameMainTitle
@@ -87,11 +87,11 @@ function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | un
   return another ? undefined : work
 }
 
-// Keys have no punctuation, so that no mark can be mistaken for another.
+// Normalized titles and names have no punctuation. Each kind of key adds its own, so that different kinds never match.
 const outsideKeys = ({ outsideKey }: Pick<BookDescription, 'outsideKey'>) => outsideKey ? [outsideKey] : []
 const isbnKeys = ({ isbns }: Pick<BookDescription, 'isbns'>) => isbns.map(isbn => `#${isbn}`)
 
-/** The first author is the same, or all of them: an adaptation names its adapter first. */
+/** Books match by their first author or by all authors. Adaptations credit the original author, too, but not first. */
 function titleKeys(title: string, { authors }: AuthorsAndYear): string[] {
   if (!title || !authors.length) return []
   const names = authors.map(normalizeName)
@@ -110,21 +110,21 @@ function surnameKeys(title: string, { authors, year }: AuthorsAndYear): string[]
 const numberedVolume = new RegExp(
   `(?<!\\S)((?<book>${bookWordPattern})|${volumePattern}) (?<number>\\d+|${[...volumeNumbers.keys()].join('|')})(?!\\S)`, 'g')
 
-/** A title as `search_key` writes it, with its volume in one form: Heartstopper, Tome 1 is Heartstopper: Volume One. */
+/** Unifies volume numbers in a title from `search_key`: "tome 1" and "volume one" become "volume 1". */
 export const normalizeTitle = (title: string) => title.replace(numberedVolume, (...match) => {
   const { book, number = '' } = match.at(-1) as Partial<Record<string, string>>
   return `${book ? 'book' : 'volume'} ${volumeNumbers.get(number) ?? Number(number)}`
 })
 
-/** What all volumes have before their number; null for a title without one. */
+/** Returns the part of a title before its volume number, or null if it has none. */
 export const titleBeforeVolume = (title: string): string | null => /^(|.*? )(volume|book) \d+(?!\S)/.exec(title)?.[1] ?? null
 
-/** The words of a name may stand in any order, its initials together or apart. */
+/** Joins the initials of a name and sorts its words, so that "j k linden" and "linden jk" become the same. */
 export function normalizeName(name: string): string {
   return name.replace(/(?<!\S)(\S) (?=\S(?!\S))/g, '$1').split(' ').sort().join(' ')
 }
 
-/** With which a name may end, in whatever way it is written: J.K. Linden; Linden, JK */
+/** Returns all words that a name may end with, depending on how it is written: J.K. Linden; Linden, JK */
 export const possibleSurnames = (name: string) =>
   [...new Set(`${name} ${normalizeName(name)}`.split(' ').flatMap(word => [word, ...[...word].slice(-1)]))]
 
@@ -137,14 +137,14 @@ function mayBeSamePerson(name: string, other: string): boolean {
   return first.startsWith(otherFirst) || otherFirst.startsWith(first)
 }
 
-/** The title or an author is the same: a number alone may be mistyped. */
+/** Confirms a match by ISBN, since ISBNs may be mistyped. */
 function sharesTitleOrAuthor({ title, authors }: BookDescription, work: CatalogueWork): boolean {
   return work.titles.includes(title)
     || authors.some(name => work.authors.some(other =>
       normalizeName(name) === normalizeName(other) || mayBeSamePerson(name, other)))
 }
 
-/** #1-3, or called so: a box, and some stories and others. */
+/** Whether the book contains several others: its series number is a range such as #1-3, or its title says so. */
 const isCollection = ({ title, series }: BookDescription) =>
   volumeRange.test(series ?? '') || collectionTitle.test(title)
 const volumeRange = / [1-9]\d* \d+$/
@@ -154,8 +154,8 @@ const collectionTitle = new RegExp([
 ].join('|'))
 
 /**
- * Sapiens: A Graphic History; The Hobbit and The Lord of the Rings. Outside, books that share a title are often one
- * work, ... Only the name of its series may stand before it.
+ * Whether the book's title contains the work's title and more, as "Sapiens: A Graphic History" does. Then it is another
+ * book, although the outside catalogue often combines the two. Only the name of the series may precede the title.
  */
 function hasLongerTitle({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
   if (titles.includes(title)) return false
@@ -167,7 +167,7 @@ function hasLongerTitle({ title, series }: BookDescription, { titles }: Catalogu
   })
 }
 
-/** ... and so are the volumes of a series. */
+/** Whether the work's title is the book's series. The outside catalogue often combines a series in one work. */
 function isVolumeOf({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
   return !titles.includes(title) && titles.some(seriesName => series?.startsWith(`${seriesName} `))
 }

@@ -29,7 +29,7 @@ async function find(query: string) {
 }
 
 it.each([
-  // Exact title, beginning of a title, author, words anywhere.
+  // The order is: exact title, beginning of a title, author, words anywhere.
   ['q=harbour', ['Harbour', 'Harbour Lights', 'Tide', 'The Quiet Harbour']],
   ['q=stille%20haven', ['The Quiet Harbour']],
   ['q=linden%20quiet', ['The Quiet Harbour']],
@@ -42,7 +42,7 @@ it.each([
   ['q=quite%20storm', []],
   ['q=ecume%20hier%20ormesson', ['L’Écume d’hier']],
   ['q=l%27écume', ['L’Écume d’hier']],
-  // What readers add to a title, and numbers.
+  // Words that readers add to a title, and other spellings of numbers.
   ['q=quiet%20harbour%20by%20linden', ['The Quiet Harbour']],
   ['q=l%27écume%20d%27hier%20d%27ormesson', ['L’Écume d’hier']],
   ['q=salt%20and%20ebb', ['Salt & Ebb']],
@@ -52,11 +52,11 @@ it.each([
   ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=gulls%20band%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=gulls%20część%202', ['Salt & Ebb', 'The 5th Gull']],
-  // Little words before a series, of which only some volumes have them.
+  // Small words before the name of a series.
   ['q=the%20gulls', ['Salt & Ebb', 'The 5th Gull']],
   ['q=los%20de%20gulls', ['Salt & Ebb', 'The 5th Gull']],
   ['q=ceux%20de%20gulls%20tome%202', ['Salt & Ebb', 'The 5th Gull']],
-  // Articles with an apostrophe, which other titles lack.
+  // Articles with an apostrophe that the title doesn't have.
   ['q=l%27gulls', ['Salt & Ebb', 'The 5th Gull']],
   ['q=L’Gulls%20tome%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=dell’harbour%20lights', ['Harbour Lights']],
@@ -66,7 +66,7 @@ it.each([
   ['q=quiet%20harbour%20(german%20edition)', ['The Quiet Harbour']],
   ['q=storm%202', []],
   ['q=stom%20and%202%20gulls', []],
-  // Too little alike to be shown.
+  // The words are too different for a result, so search suggests a correction.
   ['q=stom%20tolkein', 'storm tolkien'],
   ['q=9780306406157&lang=fr&genre=horror', ['The Quiet Harbour']],
   ['q=harbour&limit=1', ['Harbour']],
@@ -77,25 +77,25 @@ it.each([
   ['q=%25', []],
   ['q=zzyzx', []],
   ['q=%3F%20(zzyzx)', []],
-])('finds %s', async (query, titles) => {
+])('finds only the matching books for %s', async (query, titles) => {
   expect(await find(query)).toEqual(titles)
 })
 
-it('puts the work with more readers first among equals', async () => {
+it('sorts equally good matches by their number of readers', async () => {
   expect(await find('q=berg')).toEqual(['Storm', 'Harbour', 'Harbour Lights'])
   const { results } = await ada.get<SearchResponse>('/books/search?q=harbour%20lights')
   await addBook(server.db, ada, { workId: results[0]?.id })
   expect(await find('q=berg')).toEqual(['Harbour Lights', 'Storm', 'Harbour'])
 })
 
-it('answers a pasted page before anybody notices', async () => {
+it('searches for a long pasted text within three seconds', async () => {
   const page = 'a b c d e f g h i j k l m n o p q r s t u v w x y z '.repeat(9)
   const startedAt = performance.now()
   expect(await find(`q=${encodeURIComponent(page)}`)).toEqual([])
   expect(performance.now() - startedAt).toBeLessThan(3000)
 })
 
-it('knows a work again by its number, or by title and one author, and completes it', async () => {
+it('recognises a known work by ISBN, or by title and author, and adds missing data', async () => {
   const [sameTitle, sameIsbn, translated, otherAuthor, mistypedIsbn] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
     { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
@@ -109,11 +109,11 @@ it('knows a work again by its number, or by title and one author, and completes 
   expect([sameIsbn, translated]).toEqual([idOf('The Quiet Harbour'), idOf('The Quiet Harbour')])
   expect(results.find(book => book.id === sameTitle)).toMatchObject({ pages: 200, isbn: '9780000000002' })
   expect(results.filter(book => [otherAuthor, mistypedIsbn].includes(book.id))).toHaveLength(2)
-  // What a reader writes makes no known work answer to another name.
+  // The work with this ISBN doesn't get the other title, since a reader may have mistyped the ISBN.
   expect(await find('q=something%20else')).toEqual([])
 })
 
-it('knows a volume again in any language, but takes no book that may hold several for one', async () => {
+it('recognises a volume in any language, but not a numbered book that may contain several volumes', async () => {
   const add = (...titles: string[]) => server.db.transaction(tx =>
     addWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
   const volumes = await add('Terns: Volume One', 'Terns: Volume Two')
@@ -125,7 +125,7 @@ it('knows a volume again in any language, but takes no book that may hold severa
   expect(volumes).not.toContain((await add('Terns: Book One'))[0])
 })
 
-it('finds a work by the words of a title that is learned later', async () => {
+it('finds a known work by a title that was added later', async () => {
   const titles = { fr: 'L’Aube d’Ostende' }
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', titles, authors: [{ name: 'Harbour Smith' }] }]))
   expect(await find('q=aube%20ostende')).toEqual([titles.fr])

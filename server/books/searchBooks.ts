@@ -15,8 +15,8 @@ import { cancelPendingSearch, survivesDebounce } from './searchDebounce'
 import { withoutLeadingFillers } from './spellingVariants'
 
 /**
- * The search of the own catalogue. When nothing there is surely meant, the outside one is asked as well, unless the
- * caller can do that by itself (`defer`).
+ * Searches Ruvo's own catalogue. Without an exact match, it also searches the outside catalogue, unless the client will
+ * do that with a second request (`defer`).
  */
 export async function search(
   context: CatalogueContext, reader: Reader, query: SearchQuery & { defer: boolean },
@@ -36,11 +36,11 @@ export async function search(
   return searchResponse(context.db, reader.id, query.q, matches, false)
 }
 
-/** The second pass of a search, for callers that have shown what the own catalogue knows. */
+/** Searches the outside catalogue, for clients that already show the results of Ruvo's own catalogue. */
 export async function searchRemote(context: CatalogueContext, reader: Reader, query: SearchQuery) {
   const { db } = context
   if (!query.q || !isCatalogueConfigured(context)) return searchResponse(db, reader.id, query.q, noMatches, false)
-  // While the outside catalogue is away, that is known at once.
+  // During an outage the search fails at once, so there is no need to wait for a pause in typing.
   if (await hasOutage(db) || await survivesDebounce(reader.sessionId)) {
     const [key = '', name = ''] = await searchKeys(db, [query.q, withoutLeadingFillers(query.q)])
     return searchOutsideToo(context, reader, query, { ...noMatches, series: await findSeriesName(db, key, name) })
@@ -51,10 +51,10 @@ export async function searchRemote(context: CatalogueContext, reader: Reader, qu
 
 const timeoutMs = 5000
 
-/** What could not be looked for, by session. Whoever asks for the same text once more wants it tried again. */
+/** The last failed search of each session. If the reader repeats it, it is tried even during an outage. */
 const failedSearches = new Map<Id, string>()
 
-/** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
+/** Searches the outside catalogue, adds its results to Ruvo's own catalogue, and returns them after `ownMatches`. */
 async function searchOutsideToo(
   context: CatalogueContext, reader: Reader, query: SearchQuery, ownMatches: CatalogueMatches,
 ) {
@@ -65,11 +65,11 @@ async function searchOutsideToo(
     const { ids, covers } = await searchOutside(
       { ...context, isAwaited: true, ignoresOutage },
       toCatalogueQuery(query.q), query.limit, await localeOf(db, reader.id))
-    // Others may try theirs again until it counts as back.
+    // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
     if (ignoresOutage) failedSearches.delete(reader.sessionId)
     else failedSearches.clear()
     await fetchCovers(context, covers, timeoutMs - (performance.now() - startedAt))
-    // Whose number it is, the outside catalogue knows better than a reader who has typed it. Now the own one does, too.
+    // The results may have moved an ISBN from the work for which a reader had entered it to the right one.
     const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
     const allIds = [...new Set([...ownIds, ...await filterWorks(db, ids, query)])].slice(0, query.limit)
     const { suggestion } = allIds.length ? noMatches : await findWorks(db, reader.id, query)

@@ -1,15 +1,14 @@
 import type { Id } from '@contract/records'
 
-/** A slow typist begins a search with each letter. Only one that stays the last for so long is taken outside. */
+/** Slow typists start a search with each letter, so the outside catalogue is only searched after this pause. */
 const debounceMs = 800
 
-/** Searches that wait, by session. Another server may have more; then outside is asked once too often. */
+/** Functions that cancel the pending search of a session. Other servers have their own, so a search may run twice. */
 const pendingSearches = new Map<Id, () => void>()
 
-/** A session begins a search: what it has waited for is no longer wanted. */
 export const cancelPendingSearch = (session: Id) => pendingSearches.get(session)?.()
 
-/** Waits a moment and tells whether the session has begun no other search meanwhile. */
+/** Waits for a pause in typing. Resolves to false if the session starts another search meanwhile. */
 export function survivesDebounce(session: Id): Promise<boolean> {
   cancelPendingSearch(session)
   return new Promise(resolve => {

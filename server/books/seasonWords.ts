@@ -1,6 +1,6 @@
 import type { Season } from '@contract/keys'
 
-/** As they are written, in the seven languages. */
+/** The names of the seasons in the seven languages of Ruvo. */
 export const seasonWords: Record<Season, string[]> = {
   winter: ['winter', 'hiver', 'invierno', 'inverno', 'zima'],
   spring: ['spring', 'lente', 'frühling', 'printemps', 'primavera', 'wiosna'],

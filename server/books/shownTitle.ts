@@ -5,7 +5,7 @@ import type { Id } from '@contract/records'
 import { sqlArray } from '../db'
 import { titleIn } from '../records/bookRecords'
 
-/** The numbers that are given to publishers of a language, by how they begin. */
+/** The ISBN prefixes of publishers in each language. */
 const isbnPrefixes: Partial<Record<Locale, RegExp>> = {
   en: /^(978[01]|9798)/,
   nl: /^9789[04]/,
@@ -23,8 +23,8 @@ export function languageOfIsbn(isbn: string): string | null {
 }
 
 /**
- * Title of a work in search results, for a query with `viewerJoins`. For an ISBN it is the title printed on that
- * edition, and for a title in another language it is the matching one.
+ * The title that search results show for a work, for queries with `viewerJoins`. Unless the reader has a copy of their
+ * own, it is the title in the language of the searched ISBN, or the one that fits the searched words best.
  */
 export function searchResultTitle(text: string, resultIds: readonly Id[]): SQL<string> {
   const defaultTitle = titleIn(sql`viewer.locale`)

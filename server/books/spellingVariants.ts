@@ -1,6 +1,6 @@
 import { articlePattern, numberSpellingLists, volumePattern } from './titleWords'
 
-// Titles as people type them in their own way: 50 shades, 3 musketeers, mocking bird. All as `search_key` writes them.
+// Helps search to find titles that readers write differently: 50 shades, 3 musketeers, mocking bird.
 
 export const numberSpellings = (word: string): string[] =>
   numberSpellingLists.find(spellings => spellings.includes(word)) ?? [word]
@@ -8,39 +8,39 @@ export const numberSpellings = (word: string): string[] =>
 const linkWords = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
 const fillers = new RegExp([
   `(?<=\\s)(${articlePattern}|${linkWords})\\s`, '(?<=\\s)d[\'’]', `^(${articlePattern})\\s(?=\\S+\\s)`,
-  // A bracket is all that there is when no word stands before it.
+  // Brackets are only removed after a word. Otherwise they may be the whole text.
   '(?<=[\\p{L}\\d]\\S*)\\s\\([^()]*\\)$',
 ].join('|'), 'giu')
 
-/** Without what readers add to a title: Notes from the Underground, Eleanor and Park, Emma by Austen (Paperback). */
+/** Removes words that readers add: Notes from the Underground, Eleanor and Park, Emma by Austen (Paperback). */
 export const withoutFillers = (text: string) => text.replace(fillers, '')
 
-/** Der Drachenläufer is called Drachenläufer. */
+/** Removes an article that the title may lack: "Der Drachenläufer" is called "Drachenläufer". */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${articlePattern}) `), '')
 
-/** Of shorter words than these search doesn't know that they are some: l’or. */
+/** A short word before an apostrophe, as in "l’Expanse". Search only knows the word after it from three letters on. */
 const elidedWord = '(?<![^\\s(])(l|d|un|qu|(de|a|da|ne|su)ll)[\'’](?=[^\\s\'’]{3})'
 
-/** The Expanse is L’Expanse to others, and Joan of Arc is Jeanne d’Arc. */
+/** Removes short words before an apostrophe: "L’Expanse" becomes "Expanse". */
 export const withoutElided = (text: string) => text.replace(new RegExp(elidedWord, 'gi'), '')
 
 const smallWords = `${articlePattern}|of|from|that|those|van|dat|von|vom|dem|des|du|ceux|celui|celles?|del|do|da|dos|ten|ta|to|te|z|ze`
 const leadingFillers = new RegExp(`^((${smallWords})\\s+|${elidedWord})+(?!(${smallWords})$)(?=\\S)`, 'i')
 
-/** El de Harry Potter, the Narnia, ceux de Bridgerton, l’Expanse: what is left may be the name of a series. */
+/** Removes small words before what may be the name of a series: El de Harry Potter, the Narnia, ceux de Bridgerton. */
 export const withoutLeadingFillers = (text: string) => text.trim().replace(leadingFillers, '')
 
 const seriesVolume = new RegExp(`^(.+?)( (${volumePattern}))?( \\d{1,2}| series?| reihe| trilog(y|ie|ia)| saga)$`)
 
-/** The series of which a text names a volume, or all: Harry Potter 4, Harry Potter Band 4, Hunger Games trilogy. */
+/** Returns the series from texts such as "harry potter 4", "harry potter band 4" and "hunger games trilogy". */
 export const seriesIn = (text: string): string | undefined => seriesVolume.exec(text)?.[1]
 
-/** A pasted page would have hundreds of ways, and hold up everybody while the database goes through them. */
+/** Longer texts get no variants with joined words. A pasted page would have hundreds and block the database. */
 const maxJoinableWords = 12
 
 /**
- * Other ways to write a text, each a list of words with the forms that one may have: without some words (`bare`),
- * numbers in digits or words, and two neighbours as one word. The text itself is none of them.
+ * Returns other ways to write a text: without filler words (`bare`), with numbers in digits or words, and with two
+ * neighbouring words joined. Each variant is a list of words, and each word a list of its spellings.
  */
 export function spellingVariants(text: string, bare: string): string[][][] {
   const words = text.split(' ')

@@ -11,7 +11,7 @@ import widelyRead from './starter/widelyRead.json' with { type: 'json' }
 const server = useServer()
 const folder = new URL('starter/', import.meta.url)
 
-it('ships with well-described books of every genre', async () => {
+it('ships with complete data for at least 50 books of every genre', async () => {
   const files = (await readdir(folder)).filter(name => name.endsWith('.tsv'))
   const texts = await Promise.all(files.map(name => readFile(new URL(name, folder), 'utf8')))
   const works = texts.flatMap(readStarterFile)
@@ -28,7 +28,7 @@ it('ships with well-described books of every genre', async () => {
     .toEqual([])
 })
 
-// As other services write them.
+// Titles and authors as other services write them. The starter catalogue must have all these books.
 const titlesFromOtherServices = [
   'The Hobbit, or There and Back Again / J.R.R. Tolkien', 'Saga, Volume 1 / Brian K. Vaughan',
   'Death Note, Vol. 1 / Tsugumi Ohba', 'One Piece, Volume 1 / Eiichiro Oda', 'Naruto, Vol. 1 / Masashi Kishimoto',
@@ -43,7 +43,7 @@ const titlesFromOtherServices = [
   'Los juegos del hambre / Suzanne Collins', 'Per Anhalter durch die Galaxis / Douglas Adams',
 ]
 
-// As people type them.
+// Texts that readers type, and the titles that must come first.
 const searches = [
   ['the witcher', 'Sword of Destiny / The Last Wish'],
   ['mocking bird', 'To Kill a Mockingbird'],
@@ -57,7 +57,7 @@ const searches = [
   ['достоевский', 'White Nights'],
 ] as const
 
-it('is there after the first start, with covers, and is not loaded twice', async () => {
+it('loads the starter catalogue only once, and finds its books with their covers', async () => {
   await loadStarterCatalogue(server.db)
   await loadStarterCatalogue(server.db)
   const { books, works } = await compare(server.db, titlesFromOtherServices.map(line => {

@@ -12,13 +12,13 @@ import { addWorks, type WorkFacts } from './works'
 const starterFolder = new URL('starter/', import.meta.url)
 
 interface StarterWork extends WorkFacts {
-  /** The name of its cover in `starter/covers/`. */
+  /** The name of the cover's files in `starter/covers/`, without extension. */
   cover?: string
 }
 
 const titleWithLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
-/** Die Tribute von Panem – Tödliche Spiele is told of without its series, too. */
+/** Returns "Tödliche Spiele" for "Die Tribute von Panem – Tödliche Spiele", since many readers omit the series. */
 const titleWithoutSeries = (title: string): string | undefined => title.split(' – ')[1]
 
 function titlesByLanguage(texts: string[]): Titles {
@@ -28,7 +28,7 @@ function titlesByLanguage(texts: string[]): Titles {
   }))
 }
 
-/** The works of one file: a line each, its columns named in the first line. */
+/** Parses a file that has the names of its columns in the first line, and a work in each other line. */
 export function readStarterFile(text: string): StarterWork[] {
   const [head = '', ...lines] = text.trimEnd().split('\n')
   const columns = head.split('\t')
@@ -61,7 +61,7 @@ export function readStarterFile(text: string): StarterWork[] {
   })
 }
 
-/** Puts the books that ship with Ruvo into the catalogue: at the first start, and when a new version brings others. */
+/** Adds the books that ship with Ruvo to the catalogue, at the first start and whenever their files have changed. */
 export async function loadStarterCatalogue(db: Db) {
   const files = (await readdir(starterFolder)).filter(name => name.endsWith('.tsv')).sort()
   const texts = await Promise.all(files.map(name => readFile(new URL(name, starterFolder), 'utf8')))
@@ -71,7 +71,7 @@ export async function loadStarterCatalogue(db: Db) {
 
   const works = texts.flatMap(readStarterFile)
   await db.transaction(async tx => {
-    // Of several servers that start together one does the work.
+    // If several servers start together, the first one loads the books and the others wait.
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
     if (await isLoaded(tx, hash)) return
     const ids = await addWorks(tx, works)
@@ -86,7 +86,7 @@ export async function loadStarterCatalogue(db: Db) {
 
 type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
 
-/** These files know better than what readers and the outside catalogue have told. */
+/** Corrects titles, genres and tags from readers and the outside catalogue, since these files are more reliable. */
 async function correctWorks(tx: Db, works: Correction[]) {
   await tx.execute(sql`
     update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags,
@@ -97,14 +97,14 @@ async function correctWorks(tx: Db, works: Correction[]) {
       and not (works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`)
 }
 
-/** Books that came onto a shelf before copies had titles of their own get that of their reader's language. */
+/** Names books without a title of their own, which older versions of Ruvo stored, in their reader's language. */
 async function addMissingCopyTitles(tx: Db) {
   await tx.execute(sql`
     update user_books set title = ${titleIn(sql`locale_of(user_books.user_id)`)}
     from works where works.id = work_id and user_books.title is null`)
 }
 
-/** Names of authors as other languages write them. One that is known as somebody else's stays theirs. */
+/** Adds the spellings of authors' names in other languages, except those that are another author's name. */
 async function addSpellings(tx: Db, spellings: Record<string, string[]>) {
   await tx.execute(sql`
     insert into author_spellings (key, author_id)

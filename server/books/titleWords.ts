@@ -1,28 +1,27 @@
 import type { Locale } from '@contract/keys'
 
-// Words that titles are made of, in the seven languages. What follows from them stands with those who ask: search,
-// imports, tips and challenges.
+// Words that occur in titles, in the seven languages of Ruvo. Search, imports, tips and challenges use them.
 
-/** Those that don't count for the alphabet. */
+/** Articles at the beginning of a title, which are ignored in alphabetical order. */
 export const articles: Record<Locale, string[]> = {
   en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das', 'ein', 'eine'],
   fr: ['le', 'la', 'les', 'un', 'une'], es: ['el', 'la', 'un', 'una'], pt: ['o', 'a', 'os', 'as', 'um', 'uma'], pl: [],
 }
 
-// Parts of patterns, for titles as they are printed and as `search_key` writes them.
+// The patterns below are parts of regular expressions. They match titles as printed and as normalized by `search_key`.
 
-/** All that readers put before a title, or leave out. */
+/** Articles in all languages, which readers may add to a title or leave out. */
 export const articlePattern = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
 
-/** May hold several volumes: Saga: Book One has the first three. */
+/** Words for "book". A numbered book may contain several volumes: "Saga: Book One" has the first three. */
 export const bookWordPattern = 'book|boek|buch|livre|libro|livro|ksi[eę]ga'
-/** All that stands before the number of a volume. */
+/** Words that may precede the number of a volume. */
 export const volumePattern = `${bookWordPattern}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
 
-/** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
+/** Words that always mean several books in one. "Trilogy" is missing, since a trilogy may be a single book. */
 export const boxSetPattern = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
 
-/** Small numbers as `search_key` writes them, the forms of one in a line. */
+/** The spellings of small numbers, as normalized by `search_key`. Each line has all spellings of one number. */
 export const numberSpellingLists = `
 2 two twee zwei deux dos dois duas dwa dwie dwoje
 3 three drie drei trois tres trzy trzej
@@ -55,7 +54,7 @@ export const numberSpellingLists = `
 10th 10e tenth tiende zehnte dixieme decimo decima dziesiaty dziesiata
 `.trim().split('\n').map(line => line.split(' '))
 
-/** Elsewhere they are articles, other words or letters. */
+/** Spellings that mean a number only in the name of a volume. Elsewhere they are articles, other words or letters. */
 const volumeNumberSpellingLists = `
 1 one een eins un une uno una um uma jeden i
 2 ii
@@ -69,7 +68,7 @@ const volumeNumberSpellingLists = `
 10 x
 `.trim().split('\n').map(line => line.split(' '))
 
-/** The numbers that a volume may have, by how they are written. */
+/** The number of a volume by its spelling. */
 export const volumeNumbers = new Map([...numberSpellingLists, ...volumeNumberSpellingLists].flatMap(spellings => {
   const number = parseInt(spellings[0] ?? '')
   return spellings.map(spelling => [spelling, number] as const)

@@ -28,7 +28,7 @@ const titleFor = async (reader: TestReader) => (await reader.get<BookDetail>(`/b
 const addToLibrary = async (reader: TestReader, title?: string) =>
   (await reader.post<UserBook>('/library', { bookId: solitudeId, status: 'read', localDate, title })).book.title
 
-it('shows a work in the reader’s language, else in English, and a copy under the title that it came with', async () => {
+it('shows a title in the reader’s language, else in English, but keeps the title of their own copy', async () => {
   const polish = await readerIn('pl')
   const german = await readerIn('de')
   expect([await titleFor(german), await titleFor(polish)]).toEqual([titles.de, titles.en])
@@ -48,11 +48,11 @@ it.each([
   ['Hundert Jahre Einsamkeit – Sonderausgabe', titles.de],
   ['Hundert Jahre Einsamkeit. Die Geschichte einer Familie', titles.de],
   ['Honderd jaar eenzaamheid', 'Honderd jaar eenzaamheid'],
-])('keeps %s on the shelf as %s', async (submittedTitle, storedTitle) => {
+])('stores a copy called %s as %s', async (submittedTitle, storedTitle) => {
   expect(await addToLibrary(await readerIn('nl'), submittedTitle)).toBe(storedTitle)
 })
 
-it('keeps a title in the language whose accents it has', async () => {
+it('stores a copy’s title in the language that uses its accents', async () => {
   const chocolate = { es: 'Como agua para chocolate', pt: 'Como água para chocolate' }
   const [bookId] = await server.db.transaction(tx => addWorks(tx, [{
     title: chocolate.es, titles: chocolate, authors: [{ name: 'Laura Esquivel' }],
@@ -64,7 +64,7 @@ it('keeps a title in the language whose accents it has', async () => {
   }
 })
 
-it('names a shared bookcase’s books to guests as its owner does, and to readers as they do', async () => {
+it('shows a shared bookcase with its owner’s titles to guests, and with their own titles to readers', async () => {
   const [german, polish] = [await readerIn('de'), await readerIn('pl')]
   await german.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   await addToLibrary(german)
@@ -74,19 +74,19 @@ it('names a shared bookcase’s books to guests as its owner does, and to reader
 })
 
 it.each([
-  // A scan answers in the language of the number.
+  // An ISBN selects the title in the language of its edition.
   ['9783462053449', titles.de],
   ['einsamkeit marquez', titles.de],
   ['garcia marquez', titles.en],
   ['hunderd jahre einsamkeit', titles.de],
   ['garcia markuez', titles.en],
   ['solitude', titles.en],
-])('answers a search for %s with %s', async (text, title) => {
+])('shows the result of a search for %s as %s', async (text, title) => {
   const { results } = await (await readerIn('nl')).get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)
   expect(results.map(book => book.title)).toEqual([title])
 })
 
-it('names the volumes in the reader’s own language when somebody searches for their series', async () => {
+it('shows titles in the reader’s language if the search only names their series', async () => {
   const volumes = [['The Hunger Games', 'Tödliche Spiele'], ['Catching Fire', 'Gefährliche Liebe']]
   await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], at) => ({
     title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + at,

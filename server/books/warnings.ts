@@ -2,13 +2,13 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Book } from '@contract/records'
 import type { Viewer } from '../records/bookRecords'
 
-/** Whether a review counts in what is told of a work; for a query with its book, reader and their settings. */
+/** Whether a review counts in a work's public figures. Needs `reviews`, `user_books`, `users` and `reader_settings`. */
 export const isReviewCounted = sql`review_counts(
   user_books.level, reviews.visibility, reader_settings.reviews_visibility, users.erasure_at)`
 
 /**
- * The record of a work with what the reader would rather avoid and others warn of, where there is such a thing. For a
- * query with `works`.
+ * Adds `avoid` to the record of a work: the topics that the reader wants to avoid and that reviews warn of. Leaves it
+ * out if there are none. For queries with `works`.
  */
 export function withAvoidedTopics(book: SQL<Book>, reader: Viewer): SQL<Book> {
   return sql`(

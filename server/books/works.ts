@@ -17,9 +17,9 @@ interface AuthorFacts {
 }
 
 export interface EditionFacts {
-  /** Any of its forms; a number that is none is left out. */
+  /** The ISBN in any form. Editions with an invalid one are ignored. */
   isbn?: string
-  /** Only a reader or their file tells of the number: until others do, it says nothing of which book this is. */
+  /** Whether the ISBN comes only from a reader or an import. It may be wrong, so it doesn't identify the work. */
   typed?: boolean
   publisher?: string
   language?: string
@@ -28,19 +28,19 @@ export interface EditionFacts {
   outsideKey?: string
 }
 
-/** What somebody knows of a work: the files of the starter catalogue, the outside catalogue, a reader, an import. */
+/** A work as described by the starter catalogue, the outside catalogue, a reader or an import. */
 export interface WorkFacts {
-  /** Set when it is known which work of the catalogue they tell of. */
+  /** The id of the work, if it is known to be in the catalogue. */
   id?: Id
   title: string
-  /** Under which readers of a language know it. */
+  /** The title in each language. */
   titles?: Titles
-  /** More titles under which it shall be found. What readers write adds none to a known work. */
+  /** More titles that find the work. Titles that readers enter are never added here. */
   otherTitles?: string[]
-  /** In credit order. */
+  /** Authors in credit order. */
   authors: AuthorFacts[]
   firstPublished?: number
-  /** Its series and its place there, which tell it from other volumes: Harbour Nights, #1 */
+  /** The series and the work's number in it, which distinguish it from other volumes: Harbour Nights, #1 */
   series?: string
   pages?: number
   description?: string
@@ -58,21 +58,21 @@ interface IdentifiedWork extends WorkFacts {
 
 const maxNameLength = 500
 
-/** A title or a name that fits into the catalogue. */
+/** Shortens a title or name to fit into the catalogue. */
 export const truncateName = (text: string) => [...oneLine(text)].slice(0, maxNameLength).join('')
 
-/** Refuses unless the catalogue has the work. */
+/** Throws "not found" unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {
   requireFound(await firstRow(db, sql`select from works where id = ${workId}`))
 }
 
 /**
- * Puts works into the catalogue and answers their ids in the same order. A work that is known already, by its number or
- * by title and author, keeps its id and gains what it lacked.
+ * Adds works to the catalogue and returns their ids in the same order. A work that is already there keeps its id and
+ * its data, and only gains what was missing.
  */
 export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   if (!facts.length) return []
-  // Two servers that learn of one work at the same moment would each make it.
+  // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
   const { books, works } = await compare(tx, facts)
@@ -97,7 +97,7 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   return ids
 }
 
-/** The columns that a work has from the first and gains later, as JSON for the database. */
+/** Columns that new works start with, and that known works gain if they are empty. */
 const extendableColumns = (work: WorkFacts) => ({
   titles: work.titles ?? {},
   other_titles: work.otherTitles ?? [],
@@ -125,7 +125,7 @@ async function insertWorks(tx: Db, works: IdentifiedWork[]) {
   await creditAuthors(tx, works.map(({ id, authors }) => ({ workId: id, names: authors.map(({ name }) => name) })))
 }
 
-/** Keeps under which keys the outside catalogue has the authors. */
+/** Stores the keys that authors have in the outside catalogue. */
 async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
   const authorsWithKey = authors.filter(author => author.outsideKey)
   if (!authorsWithKey.length) return
@@ -135,7 +135,7 @@ async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
     where key = known_author(facts.name) and outside_key is null`)
 }
 
-/** Fills what is empty and overwrites nothing. */
+/** Adds missing data to known works, without overwriting any. */
 async function completeWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
   const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...extendableColumns(work) })))
@@ -159,7 +159,7 @@ async function completeWorks(tx: Db, works: IdentifiedWork[]) {
     where works.id = facts.id`)
 }
 
-/** A number belongs to one work: the first that had it, unless only a reader had typed it. */
+/** Adds editions. An ISBN stays with the first work that had it, unless only a reader had entered it there. */
 export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const validEditions = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
     if (edition.isbn === undefined || !isValidIsbn(edition.isbn)) return []

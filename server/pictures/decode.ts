@@ -3,15 +3,15 @@ import type { ErrorCode } from '@contract/errors'
 import { ApiError } from '../http/errors'
 
 const maxPhotoBytes = 1_000_000
-/** What the camera of a phone makes. */
+/** Enough for photos from a phone. */
 const maxPixels = 25_000_000
-/** Each scan goes over the whole picture, and a few bytes are enough for one. Real pictures have about ten. */
+/** Each scan of a JPEG decodes the whole picture, but takes only a few bytes. Real pictures have about ten scans. */
 const maxScans = 100
 
 const supportedFormats = ['jpeg', 'png', 'webp', 'gif'] as const
 type Format = typeof supportedFormats[number]
 
-// Nothing else is ever opened in this process: a drawing of 300 bytes can ask for a minute of work.
+// All other formats are blocked in this process: an SVG of 300 bytes can take a minute to render.
 sharp.block({ operation: ['VipsForeignLoad'] })
 sharp.unblock({
   operation: ['VipsForeignLoadJpegBuffer', 'VipsForeignLoadPngBuffer', 'VipsForeignLoadWebpBuffer',
@@ -24,7 +24,7 @@ export interface DecodedPicture {
   height: number
 }
 
-/** A photo that a reader sends, as base64. What it is shows in its content, never in a name or type. */
+/** Decodes a reader's photo from base64. Its content must be a JPEG; file names and declared types don't matter. */
 export async function decodeJpeg(
   base64: string, invalidCode: ErrorCode = 'invalid_image', tooLargeCode: ErrorCode = 'image_too_large',
 ): Promise<DecodedPicture> {
@@ -35,13 +35,13 @@ export async function decodeJpeg(
   return picture
 }
 
-/** A picture of a common format, read to its last pixel; null when it is none, too large, or broken. */
+/** Checks a picture by decoding all of it. Returns null if it is too large or broken, or has another format. */
 export async function decodePicture(
   bytes: Buffer, allowed: readonly Format[] = supportedFormats,
 ): Promise<DecodedPicture | null> {
   try {
     const picture = sharp(bytes, { limitInputPixels: maxPixels, failOn: 'error' })
-    // This reads no more than the head: what we don't want costs nothing.
+    // This reads only the header, so rejecting a picture takes no time.
     const { format, width, height } = await picture.metadata()
     const isAllowed = allowed.some(allowedFormat => allowedFormat === format)
     const hasTooManyScans = format === 'jpeg' && countScans(bytes) > maxScans

@@ -7,18 +7,18 @@ import { ApiError } from '../http/errors'
 
 const maxWidth = 384
 
-/** The width that a query asks for; anything but the known ones counts as the largest. */
+/** Returns the requested width, or the largest one if the request has no supported width. */
 export function parseWidth(w: string | undefined): number {
   return coverWidths.find(width => String(width) === w) ?? maxWidth
 }
 
-/** A picture by its file name. Image elements and canvases of any page may load it, without a session. */
+/** Serves a picture by its file name. Any web page may load it, even into a canvas, without signing in. */
 export function servePicture(db: Db, kind: PictureKind, file: string, width: number): Promise<Response> {
   const hasFileName = and(eq(pictures.file, file), eq(pictures.kind, kind))
   return servePictureWhere(db, hasFileName, width, 'public, max-age=31536000, immutable')
 }
 
-/** For addresses that don't belong to one picture for ever. */
+/** Serves a picture at an address that may later have another picture, so the caller decides how to cache it. */
 export function servePictureById(db: Db, id: Id, width: number, cacheControl: string): Promise<Response> {
   return servePictureWhere(db, eq(pictures.id, id), width, cacheControl)
 }
@@ -31,7 +31,7 @@ async function servePictureWhere(
     .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
     .leftJoin(users, eq(users.id, pictures.userId))
     .where(and(condition, or(isNull(users.id), isNull(users.erasureAt))))
-    // The smallest that is wide enough, else the widest there is.
+    // Choose the smallest size that is wide enough, else the widest one.
     .orderBy(desc(sql`picture_sizes.width >= ${width}`),
       asc(sql`case when picture_sizes.width >= ${width} then picture_sizes.width else -picture_sizes.width end`))
     .limit(1)

@@ -17,8 +17,8 @@ export interface PreparedPicture {
 }
 
 /**
- * Makes the sizes that are asked for, never larger than the picture. To be done before a transaction, not in it. Small
- * flaws, which some cameras leave in every file, have been passed over when it was decoded, and are here.
+ * Resizes a picture to all widths that its kind needs, but never enlarges it. This is slow, so call it before a
+ * transaction, not inside it. Small errors in the file are ignored, since some cameras write them into every photo.
  */
 export async function preparePicture({ bytes, width }: DecodedPicture, kind: PictureKind): Promise<PreparedPicture> {
   const targetWidths = [...new Set(widthsByKind[kind].map(targetWidth => Math.min(targetWidth, width)))]
@@ -26,7 +26,7 @@ export async function preparePicture({ bytes, width }: DecodedPicture, kind: Pic
     mainColour(bytes),
     ...targetWidths.map(async targetWidth => ({
       width: targetWidth,
-      // Writing it anew also drops what a camera noted, such as the place.
+      // Encoding the picture again also removes its metadata, such as the location.
       data: await sharp(bytes, { failOn: 'none' }).autoOrient()
         .resize({ width: targetWidth, withoutEnlargement: true })
         .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer(),
@@ -35,7 +35,7 @@ export async function preparePicture({ bytes, width }: DecodedPicture, kind: Pic
   return { kind, tint, sizes }
 }
 
-/** Keeps a picture and answers its id. `userId` is the reader whose own it is; covers of the catalogue have none. */
+/** Stores a picture and returns its id. `userId` is the reader who owns it. Covers of the catalogue have no owner. */
 export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: Id): Promise<Id> {
   const file = `${randomBytes(16).toString('hex')}.jpg`
   const [picture] = await tx.insert(pictures).values({ file, kind, tint, userId }).returning({ id: pictures.id })

@@ -11,6 +11,6 @@ test.each([
   ['109-lazarillo-de-tormes', 'purple'], ['125-svejk', 'green'], ['137-bite-the-rose', 'black'],
   ['141-mushroom-lane-post-office', 'green'], ['153-the-wednesday-cake-rebellion', 'pink'],
   ['157-silence-trois-points', 'red'], ['161-the-secret-agent', 'white'],
-])('the cover %s is %s, as everybody would say', async (cover, colour) => {
+])('recognises the main colour of the cover %s as %s', async (cover, colour) => {
   expect(coverColorName(await mainColour(await readFile(`art/covers/jpg/${cover}.jpg`)))).toBe(colour)
 })

@@ -5,7 +5,7 @@ const width = 40
 const height = 60
 const opaque = 255
 
-/** The main colour of a picture; null for a transparent one. Made small as browsers do it, who look for it as well. */
+/** Returns the main colour, or null for a transparent picture. The size is the same as in the client's calculation. */
 export async function mainColour(picture: Buffer): Promise<string | null> {
   const pixels = await sharp(picture, { failOn: 'none' }).resize(width, height, { fit: 'fill', kernel: 'linear' }).toColourspace('srgb')
     .ensureAlpha().raw().toBuffer()

@@ -7,29 +7,29 @@ import { instant, nullInt, jsonObject } from './jsonObject'
 /** The id of the reader for whom a record is built; null for a guest with a link. */
 export type Viewer = string | null
 
-/** What a record needs to show a work to one reader, to follow `works` in a query's `from`. */
+/** The joins that the record of a work needs. They follow `works` in the `from` clause of a query. */
 export function viewerJoins(viewer: Viewer, owner: string | null = null): SQL {
   return sql`${titleJoins(viewer)} ${coverJoins(viewer, owner)}`
 }
 
-/** What the title alone needs: the reader's newest reading of the work (`mine`), and their language. */
+/** The joins for the title alone: the viewer's newest reading of the work (`mine`) and their language (`viewer`). */
 export function titleJoins(viewer: Viewer): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
     cross join (select (select locale_of(${viewer}::uuid)) as locale) viewer`
 }
 
-/** The title of a work as the viewer knows it, for a query with `titleJoins`: that of their own copy comes first. */
+/** The title of the viewer's own copy, else the title in their language. For a query with `titleJoins`. */
 export const titleForViewer = sql<string>`coalesce(mine.title, ${titleIn(sql`viewer.locale`)})`
 
-/** The title of a work for people who read in a language. */
+/** The title of a work in a language, else in English, else its main title. */
 export function titleIn(locale: SQLWrapper) {
   return sql<string>`title_in(${locale}, works.titles, works.title)`
 }
 
 /**
- * What the cover alone needs: the one that the reader chose (`chosen`) and those they reported and want to see no more
- * (`hidden`). In a shared bookcase `owner` says whose it is: their own photo is seen by everybody who sees the book.
+ * The joins for the cover alone: the cover that the viewer chose (`chosen`) and those that they reported and no longer
+ * want to see (`hidden`). In a shared bookcase, pass its `owner`, whose own photos then replace the covers.
  */
 export function coverJoins(viewer: Viewer, owner: string | null = null): SQL {
   return sql`
@@ -51,12 +51,12 @@ export const coverTint = sql<string | null>`case
 export const averageRating = sql<number | null>`(
   select round(avg(rating)::numeric, 1) from work_ratings where work_id = works.id and counts)`
 
-/** How many readers have a work on their shelves; what only its owner sees does not count. */
+/** The number of readers with the work on their shelves. Books that only their owner may see don't count. */
 export function readerCount(workId: SQLWrapper) {
   return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and ${shownToOthers(sql`level`)})`
 }
 
-/** For a query with `works` and `viewerJoins`, under the title that is given. */
+/** The record of a work with the title from the caller. For a query with `works` and `viewerJoins`. */
 export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<Book, 'avoid'>>({
   id: works.id,
   title: shownTitle,
@@ -74,27 +74,27 @@ export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<B
 /** For a query with `works` and `viewerJoins`. */
 export const bookRecord = bookRecordWithTitle(titleForViewer)
 
-/** One work as the viewer sees it, by an id that the query has elsewhere. */
+/** The record of a work as a subquery, for queries without `works`. */
 export function bookById(workId: SQLWrapper, viewer: Viewer) {
   return sql<Book>`(select ${bookRecord} from works ${viewerJoins(viewer)} where works.id = ${workId})`
 }
 
-/** What `userBookRecord` and `bookBrief` are selected from. */
+/** The tables of the `from` clause that `userBookRecord` and `bookBrief` need. */
 export function userBooksWithJoins(viewer: Viewer, owner: string | null = null): SQL {
   return sql`user_books join works on works.id = user_books.work_id ${viewerJoins(viewer, owner)}`
 }
 
-/** What only its reader sees stands on no picture that others get to see. */
+/** Whether the book may appear in pictures to share. Books that only their owner may see must not. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
-/** For a query from `userBooksWithJoins`; `position` is the place in the manual order of the tab asked for. */
+/** For a query from `userBooksWithJoins`. `position` is the book's index in the manual order of the requested shelf. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({
     id: userBooks.id,
     book: bookRecord,
     status: userBooks.status,
     format: userBooks.format,
-    // A copy may turn out to have fewer pages. The page is kept, since that number may be the mistake.
+    // The reader may have lowered the page count below their position. The stored position stays, in case of a typo.
     progressPage: sql`least(user_books.progress_page, user_books.page_count)`,
     pageCount: userBooks.pageCount,
     percent: userBooks.percent,
@@ -117,13 +117,12 @@ export function userBookRecord(position: SQLWrapper = nullInt) {
   })
 }
 
-/** Paper, unless the reader says otherwise. */
 export const bookFormat = sql<string>`coalesce(user_books.format, 'paper')`
 
-/** The first genre in canonical order, in which a work keeps them. */
+/** The first genre of a work, whose genres are stored in canonical order. */
 export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 
-/** From start to finish, both counted. */
+/** The number of days from start to finish, including both. */
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
 /** For a query from `userBooksWithJoins`. */

@@ -14,7 +14,7 @@ export const personRecord = jsonObject<Person>({
   avatarUrl,
 })
 
-/** The person with an id that the query has elsewhere. */
+/** The record of a person as a subquery, for queries without `users`. */
 export function personById(id: SQLWrapper) {
   return sql<Person>`(select ${personRecord} from users where users.id = ${id})`
 }

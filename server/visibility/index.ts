@@ -4,10 +4,10 @@ import { audiences, isForEverybody, isForFriends, isForOthers, type Audience } f
 import { readerSettings, reviews, userBooks } from '../db/schema'
 import type { Viewer } from '../records/bookRecords'
 
-// Who may see what, as conditions for the `where` of any query. `viewer` is a reader's id, or null for a guest with a
-// link. Levels of books stand in `user_books.level`, which the database keeps up to date.
+// SQL conditions for what a viewer may see. `viewer` is a reader's id, or null for a guest with a link. The level of a
+// book is in `user_books.level`, which triggers keep up to date.
 
-/** Whether an account exists for the viewer: not while it waits for erasure, nor when one has blocked the other. */
+/** Whether the viewer may see a person: not if the account waits for erasure, or if one has blocked the other. */
 export function seesPerson(viewer: Viewer, person: SQLWrapper): SQL {
   return sql`(${person} = ${viewer}::uuid or (
     ${person} not in (select id from users where erasure_at is not null)
@@ -26,10 +26,10 @@ const isInAudience: Record<Audience, (viewer: Viewer, owner: SQLWrapper) => SQL>
   nobody: () => sql`false`,
 }
 
-// Levels stand in queries as they are, so that the database can tell which index has them.
+// Levels are literals instead of parameters, so that PostgreSQL can use partial indexes.
 const literal = (level: Visibility) => sql.raw(`'${level}'`)
 
-/** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
+/** Whether something with this level is visible to the viewer. Owners see everything of their own. */
 export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
   const isOwner = sql`${owner} = ${viewer}::uuid`
   const isAllowedByLevel = visibilities.filter(isForOthers).map(visibility =>
@@ -37,15 +37,15 @@ export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper
   return sql`(${sql.join([isOwner, ...isAllowedByLevel], sql` or `)})`
 }
 
-/** What is unknown is hidden, so levels are never told by what they aren't. */
+/** Lists the levels that are included instead of those that aren't, so that unknown levels stay hidden. */
 const isAnyLevel = (isIncluded: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
   sql`${level} in (${sql.join(visibilities.filter(isIncluded).map(literal), sql`, `)})`
 
-/** What everybody sees, guests with a link among them. */
+/** Whether everybody may see something with this level, including guests with a link. */
 export const shownToEverybody = isAnyLevel(isForEverybody)
-/** What friends see of a reader whom they know. */
+/** Whether the owner's friends may see something with this level. */
 export const shownToFriends = isAnyLevel(isForFriends)
-/** What counts in figures for others, and may stand on pictures to share: all but what is for its owner alone. */
+/** Whether anybody but the owner may see it. Otherwise it is also left out of public figures and shared pictures. */
 export const shownToOthers = isAnyLevel(isForOthers)
 
 /** For a query with `user_books`. */
@@ -55,7 +55,7 @@ export function seesBook(viewer: Viewer): SQL {
 
 export const stricterLevel = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
 
-/** For a query with `reviews`, `user_books` and the `reader_settings` of its owner. A guest sees no review. */
+/** For a query with `reviews`, `user_books` and the `reader_settings` of the book's owner. Guests see no reviews. */
 export function seesReview(viewer: Viewer): SQL {
   const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}
@@ -64,8 +64,8 @@ export function seesReview(viewer: Viewer): SQL {
 }
 
 /**
- * The stars of a book as far as the viewer sees them, for a query with `user_books`: whoever keeps a review to
- * themselves keeps its stars, too. Without a review they are seen by all who see the book.
+ * The rating of a book, or null if the viewer may not see it. A private review also hides the rating. Without a review,
+ * everybody who sees the book sees its rating. For a query with `user_books`.
  */
 export function visibleRating(viewer: Viewer): SQL<number | null> {
   const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
@@ -75,7 +75,7 @@ export function visibleRating(viewer: Viewer): SQL<number | null> {
   ) then user_books.rating end`
 }
 
-/** Pages, hours, streak, badges, season tasks; no guest sees them. For a query with their owner's `reader_settings`. */
+/** Whether the viewer may see pages, hours, streak, badges and season tasks. For a query with `reader_settings`. */
 export function seesProgress(viewer: Viewer): SQL {
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, readerSettings.userId)}
     and ${levelAllows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
@@ -93,7 +93,7 @@ function shelfLevel(tab: Tab): SQL {
   return sql`coalesce(${shelfLevelColumns[tab]}, reader_settings.shelves_visibility)`
 }
 
-/** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */
+/** Whether the viewer may see the number of books on a built-in shelf. For a query with `reader_settings`. */
 export function seesShelf(viewer: Viewer, tab: Tab): SQL {
   return sql`(${levelAllows(shelfLevel(tab), viewer, readerSettings.userId)} and ${seesPerson(viewer, readerSettings.userId)})`
 }

@@ -20,7 +20,7 @@ beforeEach(async () => {
 
 const viewers = () => [owner.id, friend.id, stranger.id, null]
 
-/** Who of owner, friend, other reader and guest gets a row. */
+/** Whether the query returns a row to the owner, a friend, another reader and a guest, in this order. */
 async function canViewersSee(query: (viewer: string | null) => ReturnType<typeof sql>): Promise<boolean[]> {
   return Promise.all(viewers().map(async viewer => (await rows(server.db, query(viewer))).length > 0))
 }
@@ -40,7 +40,7 @@ async function addFinishedBook({ bookcase, read, customShelf, isPrivate = false 
   return book
 }
 
-it('every level is known to the database, which takes the later of two for the stricter one', async () => {
+it('the database knows all visibility levels and which of two is stricter', async () => {
   const [{ known }] = await rows<{ known: object }>(server.db, sql`
     select json_object_agg(level, json_build_object('forOthers', is_for_others(level), 'with', (
       select json_agg(strictest(array[level, other])) from unnest(${sqlArray(visibilities, 'text')}) as other))) as known
@@ -59,12 +59,12 @@ describe('a finished book', () => {
     [{ bookcase: 'everyone', customShelf: 'private' }, false, false, false],
     [{ bookcase: 'private', read: 'everyone' }, true, true, true],
     [{ bookcase: 'everyone', read: 'everyone', customShelf: 'everyone', isPrivate: true }, false, false, false],
-  ])('%o is seen by friend %s, other reader %s, guest %s', async (levels, ...expected) => {
+  ])('with the levels %o is visible to a friend: %s, another reader: %s, a guest: %s', async (levels, ...expected) => {
     await addFinishedBook(levels)
     expect(await canViewersSeeBooks()).toEqual([true, ...expected])
   })
 
-  it('disappears for both with a block, and for all while the account waits for erasure', async () => {
+  it('is hidden if its owner or the viewer has blocked the other, or if its owner’s account waits for erasure', async () => {
     await addFinishedBook({ bookcase: 'everyone' })
     await block(server.db, friend, owner)
     await block(server.db, owner, stranger)
@@ -73,7 +73,7 @@ describe('a finished book', () => {
     expect((await canViewersSeeBooks()).slice(1)).toEqual([false, false, false])
   })
 
-  it('follows every change of its shelves at once', async () => {
+  it('gets a new visibility level as soon as its shelves change', async () => {
     const book = await addFinishedBook({ bookcase: 'everyone', customShelf: 'private' })
     const level = async () => (await server.db.select({ level: userBooks.level }).from(userBooks))[0]?.level
     expect(await level()).toBe('private')
@@ -96,21 +96,21 @@ describe('a review', () => {
     ['everyone', 'friends', false, true, false],
     ['everyone', 'private', false, false, false],
     ['everyone', 'everyone', true, false, false],
-  ])('%s, all reviews %s, book private %s: friend %s, other reader %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
+  ])('for %s, among reviews for %s, of a private book: %s, is visible to a friend: %s, another reader: %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
     const book = await addFinishedBook({ bookcase: 'friends', isPrivate })
     await server.db.update(readerSettings).set({ reviewsVisibility: settingsLevel })
     await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: reviewLevel })
     expect(await canViewersSee(viewer => sql`
       select from reviews join user_books on user_books.id = user_book_id join reader_settings using (user_id)
       where ${seesReview(viewer)}`)).toEqual([true, ...expected, false])
-    // What the writer is told.
+    // The app shows the same audience to the review's author.
     const { most } = await reviewAudience(server.db, owner.id, book)
     const displayedLevel = stricterOf(reviewLevel, most)
     expect([isForFriends(displayedLevel), isForEverybody(displayedLevel)]).toEqual(expected)
   })
 })
 
-it('tells progress by its own level, and the number of books on a shelf by that of the shelf', async () => {
+it('shows progress by its own visibility level, and the number of books on a shelf by the level of the shelf', async () => {
   await server.db.update(readerSettings).set({ progressVisibility: 'everyone', shelvesVisibility: 'friends', tbrLevel: 'private' })
     .where(eq(readerSettings.userId, owner.id))
   const settings = (condition: (viewer: string | null) => ReturnType<typeof sql>) => canViewersSee(viewer => sql`

@@ -9,23 +9,23 @@ import { rejectWaitingRequests, pauseRequests, waitForRequestSlot } from './requ
 export interface CatalogueContext {
   db: Db
   config: Config
-  /** A reader waits for the answer, and not for long. */
+  /** A reader is waiting for the response, so the request has priority and a short timeout. */
   isAwaited?: boolean
-  /** A reader hopes for the answer, which may also come later: it has as much time as all others. */
+  /** The request has priority, but no short timeout: the response is still useful later. */
   hasPriority?: boolean
-  /** The reader wants to know whether it is back. */
+  /** The request is sent even during a recorded outage, because the reader is trying again. */
   ignoresOutage?: boolean
 }
 
-/** The outside catalogue has not answered, or could not be asked in time. */
+/** The outside catalogue has failed to respond, or the request couldn't be sent in time. */
 export class CatalogueUnavailable extends Error {}
 
-/** The longest wait of a reader, for the turn and the answer, and that of everybody else for the answer alone. */
+/** The timeout for readers includes the wait in the queue. The general one only starts when the request is sent. */
 const [readerTimeoutMs, requestTimeoutMs] = [5000, 20_000]
-/** So long it may say that it gets too many calls; after that it counts as away. */
+/** Requests are retried for this long if the rate limit is exceeded. Then the catalogue counts as unavailable. */
 const maxRefusalMs = minute
 const outageMs = minute
-/** Where servers tell each other that it is away. */
+/** The row of `job_runs` that tells all servers about an outage. */
 const outageJobName = 'outside catalogue away'
 
 export const isCatalogueConfigured = ({ config }: CatalogueContext) => config.catalogueUrl !== ''
@@ -41,20 +41,20 @@ async function recordOutage(db: Db) {
     on conflict (name) do update set ran_at = excluded.ran_at`)
 }
 
-/** For those who have waited and want to know whether it is back. */
+/** Allows requests again before the recorded outage has expired. */
 export async function forgetAway(db: Db) {
   await db.execute(sql`delete from job_runs where name = ${outageJobName}`)
 }
 
 /**
- * One question to the outside catalogue. Once it has failed to answer a reader, nobody asks or waits for a minute, but
- * for those who insist. What is asked in the background says nothing about readers.
+ * Sends a request to the outside catalogue. Returns null if it rejects the request or has no such record. A failed
+ * request of a waiting reader records an outage: for a minute, only requests with `ignoresOutage` are then sent.
  */
 export async function fetchFromCatalogue<T>(
   context: CatalogueContext, path: string, schema: z.ZodType<T>, query: Record<string, string> = {},
 ) {
   const { db, config, isAwaited, ignoresOutage } = context
-  // A server that ends has no time for answers; the next start asks again.
+  // There is no time for requests during shutdown. They are sent after the next start.
   if (!isCatalogueConfigured(context) || isShuttingDown()) throw new CatalogueUnavailable()
   if (!ignoresOutage && await hasOutage(db)) throw new CatalogueUnavailable()
   const signal = isAwaited ? AbortSignal.timeout(readerTimeoutMs) : shutdownSignal
@@ -79,12 +79,12 @@ export async function fetchFromCatalogue<T>(
         rejectWaitingRequests()
         throw new CatalogueUnavailable()
       }
-      // It has no such record, or can't read the question; that says nothing of the next one.
+      // The record doesn't exist, or the request is invalid. That is no outage.
       if (response.status >= 400 && response.status < 500) return null
       if (!response.ok) throw new Error(`Status ${response.status}`)
       return schema.parse(await response.json())
     } catch {
-      // Who has waited for a turn for long leaves it no time to answer.
+      // If the request spent most of its time in the queue, a timeout doesn't mean an outage.
       const hadTime = !signal.aborted || performance.now() - startedAt > readerTimeoutMs / 2
       if (isAwaited && hadTime) await recordOutage(db)
       throw new CatalogueUnavailable()
@@ -94,7 +94,7 @@ export async function fetchFromCatalogue<T>(
   }
 }
 
-/** Ends with the signal of who asks, or in time: Node.js 20 forgets a time that only `AbortSignal.any` holds. */
+/** Aborts with the caller's signal or after a timeout. In Node.js 20, `AbortSignal.any` may lose its timeout. */
 function startTimeout(callerSignal: AbortSignal) {
   const controller = new AbortController()
   const abort = () => controller.abort()
@@ -111,12 +111,12 @@ function startTimeout(callerSignal: AbortSignal) {
 
 export const tooManyRequests = 429
 
-/** It says for how many seconds it wants no questions, if anything. */
+/** Returns how long the catalogue wants no requests: as its response says, else five seconds. */
 function retryAfterMs(response: Response): number {
   const seconds = Number(response.headers.get('retry-after') ?? NaN)
   const isValid = seconds >= 0
   return Math.min(isValid ? seconds * 1000 : 5000, minute)
 }
 
-/** The catalogue asks its callers to say who they are, and answers more questions to those it can write to. */
+/** The outside catalogue wants clients to identify themselves. It allows more requests if they name a contact. */
 export const userAgent = ({ webOrigin, catalogueContact }: Config) => `Ruvo (${catalogueContact || webOrigin})`

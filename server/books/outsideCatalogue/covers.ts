@@ -12,27 +12,27 @@ const timeoutMs = 5000
 const maxFileBytes = 10 * 1024 * 1024
 const maxRedirects = 4
 
-/** Fetches a cover and gives it to the work or edition, unless it has one. */
+/** Downloads a cover and adds it to the work or edition, unless it already has one. */
 export async function fetchCover(
   { db, config }: CatalogueContext, owner: typeof works | typeof editions, id: Id, cover: number,
 ) {
   const bytes = await fetchPicture(config, cover)
   const picture = bytes && await decodePicture(bytes)
-  // One pixel is how the catalogue says that it has none.
+  // The catalogue sends a single pixel if it has no cover.
   if (!picture || picture.width < 2) return
   const prepared = await preparePicture(picture, 'cover')
   await db.transaction(async tx => {
     const needsCover = await firstRow(tx, sql`
       select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)
     if (!needsCover) return
-    // eslint-disable-next-line ruvo/sql-names -- Both tables have one.
+    // eslint-disable-next-line ruvo/sql-names -- Both tables have this column.
     await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
   })
 }
 
 /**
- * A picture from the configured hosts, and from no other that they may point to. Null when there is none, which the
- * host says with a status such as 404.
+ * Downloads a picture. Follows redirects only to the configured hosts. Returns null if there is no picture, for example
+ * with status 404.
  */
 async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
   if (!config.catalogueCoversUrl) return null

@@ -18,18 +18,18 @@ interface KnownWork { id: Id, title: string, author: string | null, outsideKey: 
 
 const knownWorkColumns = sql`id, title, author_refs -> 0 ->> 'name' as author, outside_key as "outsideKey"`
 
-/** Looks for the missing covers of works that somebody sees or adds for the first time. Nobody waits for it. */
+/** Looks up missing covers in the background, once for each work. */
 export function lookUpCovers(context: CatalogueContext, workIds: readonly Id[]) {
   if (isCatalogueConfigured(context) && workIds.length) runInBackground(() => fetchMissingCovers(context, workIds))
 }
 
 const maxWorksPerRun = 30
 
-/** Not asked yet, or a while after the catalogue was away. */
+/** Whether the work isn't waiting for another attempt after an outage. */
 const isDue = () => sql`(look_again_at is null or look_again_at <= ${now().toISOString()})`
 const needsCover = () => sql`cover_id is null and looked_up_at is null and ${isDue()}`
 
-/** The same for books that came onto a shelf: from an import, a shared read, or while nothing could be asked. */
+/** Looks up missing covers of books on shelves, such as those that were imported or added during an outage. */
 export async function lookUpCoversOnShelves(context: CatalogueContext) {
   if (!isCatalogueConfigured(context)) return
   const worksWithoutCover = await rows<{ id: Id }>(context.db, sql`
@@ -44,14 +44,14 @@ async function fetchMissingCovers(context: CatalogueContext, workIds: readonly I
     select id from works where id = any(${sqlArray(workIds, 'uuid')}) and ${needsCover()}`)
   for (const { id } of worksWithoutCover) {
     if (isShuttingDown() || await hasOutage(db)) return
-    // Of several servers and readers, the first to mark a work asks.
+    // This marks the work, so that no other server or reader looks it up, too.
     const work = await firstRow<KnownWork>(db, sql`
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${needsCover()} returning ${knownWorkColumns}`)
     if (work) await retryLaterIfUnavailable(db, id, async () => addCover(context, id, await findWork(context, work)))
   }
 }
 
-/** Asks for the editions with their covers, the description, and the lives of the authors of a work. */
+/** Looks up a work's editions with their covers, its description, and its authors' dates, in the background. */
 export function lookUpDetails(context: CatalogueContext, workId: Id) {
   if (isCatalogueConfigured(context)) runInBackground(() => fetchDetailsOnce(context, workId))
 }
@@ -60,19 +60,19 @@ const [longTimeoutMs, shortTimeoutMs] = [10_000, 1000]
 let lastTimeoutAt = new Date(0)
 
 /**
- * The same for a reader who wants to choose a cover: what isn't there by then they take for missing. Once somebody has
- * waited in vain, nobody waits for long for a minute.
+ * Looks up the same details, but waits for the editions and their covers, since the reader wants to choose a cover now.
+ * After a timeout, the next lookups only wait briefly for a minute.
  */
 export async function lookUpEditions({ db, config }: CatalogueContext, workId: Id) {
   const context = { db, config, hasPriority: true }
   if (!isCatalogueConfigured(context)) return
   const timeoutMs = lastTimeoutAt > ago(minute) ? shortTimeoutMs : longTimeoutMs
   const isDone = await waitUpTo(timeoutMs, () => fetchDetailsOnce(context, workId))
-  // A short wait says nothing: many a good answer takes longer.
+  // Short timeouts don't count, since normal responses may take longer.
   if (!isDone && timeoutMs === longTimeoutMs) lastTimeoutAt = now()
 }
 
-/** Until the covers are there: whoever opens a book's page and then its covers waits for the same answers. */
+/** Unfinished lookups. If a reader opens a book's page and then its covers, both use the same lookup. */
 const pendingDetails = new Map<Id, Promise<void>>()
 
 function fetchDetailsOnce(context: CatalogueContext, workId: Id): Promise<void> {
@@ -96,7 +96,7 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
     if (!outsideKey) return
     runInBackground(() => retryLaterIfUnavailable(db, workId, () => addCover(context, workId, searchResult)))
     const editionsWithCovers = addEditions(context, work, outsideKey)
-    // Nobody waits for the rest, which comes also while the covers are away.
+    // The rest loads in the background, even if covers are unavailable.
     runInBackground(() => retryLaterIfUnavailable(db, workId, async () => {
       await addDescription(context, workId, outsideKey)
       await addAuthorDates(context, workId)
@@ -105,7 +105,7 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
   })
 }
 
-/** While the outside catalogue or its covers are away, a work stays as it was: not asked for. */
+/** If the outside catalogue or its covers are unavailable, schedules another attempt for this work in an hour. */
 export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => Promise<unknown>) {
   try {
     await lookUp()
@@ -117,10 +117,10 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
   }
 }
 
-/** Answers looked through for the one that tells of the work: the first may be another book of the same author. */
+/** Several results are compared with the work, since the first may be another book by the same author. */
 const maxSearchResults = 5
 
-/** Finds a work by title and author, and keeps what is known of it. */
+/** Finds a work in the outside catalogue by title and author, and stores its data. */
 async function findWork(context: CatalogueContext, { id, title, author }: KnownWork) {
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)

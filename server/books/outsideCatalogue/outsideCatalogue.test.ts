@@ -24,7 +24,7 @@ const harbour = {
 }
 const search = (query: string, path = '') => ada.get<SearchResponse>(`/books/search${path}?q=${query}`)
 
-it('keeps what the outside catalogue finds, with covers of its own', async () => {
+it('stores the results of the outside catalogue with their covers', async () => {
   catalogue.works = { harbour: [harbour, { title: 'Without a key' }, { ...harbour, key: '/works/OL2W' }] }
   expect(await search('harbour&defer=true')).toEqual({ results: [], suggestion: null, pending: true })
 
@@ -42,13 +42,13 @@ it('keeps what the outside catalogue finds, with covers of its own', async () =>
   expect((await search('9780306406157&lang=de', '/remote')).results).toHaveLength(1)
 })
 
-it('asks the outside catalogue at once for callers without a second pass', async () => {
+it('searches the outside catalogue at once unless the client defers it', async () => {
   catalogue.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157&limit=1')).results[0]?.title).toBe('The Quiet Harbour')
   expect((await search('9780000000002')).results).toEqual([])
 })
 
-it('asks only for the text at which a typist stops, and counts no other', async () => {
+it('searches the outside catalogue only after a pause in typing, and counts no other searches', async () => {
   server.config.rateLimits.remoteSearch.calls = 3
   catalogue.works = { harbour: [harbour] }
   for (const [partialText, fullText] of [['har', 'harbour'], ['harb', 'harbour']] as const) {
@@ -60,7 +60,7 @@ it('asks only for the text at which a typist stops, and counts no other', async 
   expect(catalogue.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
 })
 
-it('puts what sounds alike before what comes from outside', async () => {
+it('shows similar titles of its own catalogue before results of the outside catalogue', async () => {
   await addWork(server.db, 'Harbor Nights')
   catalogue.works = { 'harbour nights': [{ ...harbour, title: 'Harbour Nights' }] }
   const titles = async () => (await search('harbour%20nights')).results.map(book => book.title)
@@ -71,7 +71,7 @@ it('puts what sounds alike before what comes from outside', async () => {
   expect(await titles()).toEqual(['Harbor Nights', 'Harbour Nights'])
 })
 
-it('leaves it alone for a minute after it failed a reader, unless the same text is tried again', async () => {
+it('sends no requests for a minute after a failed search, unless the reader repeats it', async () => {
   catalogue.broken = true
   expect(await ada.errorCode('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
   Object.assign(catalogue, { broken: false, requestedPaths: [], works: { harbour: [harbour] } })
@@ -88,12 +88,12 @@ it('leaves it alone for a minute after it failed a reader, unless the same text 
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
 })
 
-it('waits when it has had too many calls, and tells nobody that it is away', async () => {
+it('waits and retries if the outside catalogue’s rate limit is exceeded', async () => {
   Object.assign(catalogue, { errorStatuses: [429, 429], works: { harbour: [harbour] } })
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
 })
 
-it('answers readers before what is looked for in the background', async () => {
+it('sends a reader’s search before waiting background lookups', async () => {
   server.config.cataloguePauseMs = 400
   for (const title of ['Ebb', 'Ebbing', 'Ebb and Flood']) await addWork(server.db, title)
   await search('ebb&defer=true')
@@ -105,7 +105,7 @@ it('answers readers before what is looked for in the background', async () => {
   server.config.cataloguePauseMs = 0
 })
 
-it('tries later for a cover that could not be fetched', async () => {
+it('retries a failed cover download after an hour', async () => {
   catalogue.works = { Tide: [{ ...harbour, title: 'Tide' }] }
   await addWork(server.db, 'Tide')
   const coverUrl = async () => {
@@ -120,11 +120,11 @@ it('tries later for a cover that could not be fetched', async () => {
   expect(await coverUrl()).toMatch(/^\/api\/covers\//)
 })
 
-it('keeps the titles of its editions, and answers a scan with the one on the cover', async () => {
+it('shows the title of the edition whose ISBN was scanned', async () => {
   const germanEdition = { docs: [{ title: 'Der stille Hafen (German Edition)', language: ['ger'] }] }
   const work = { ...harbour, isbn: ['9783161484100', '9780306406157'] }
   catalogue.works = { harbour: [work], 9783161484100: [{ ...work, editions: germanEdition }], 9780306406157: [work] }
-  // The number is known by then, but not what stands on that edition: it is asked for once.
+  // This search stores the ISBN, but not the edition's title. The first scan requests that.
   await search('harbour', '/remote')
   for (let scans = 0; scans < 2; scans++) {
     expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
@@ -134,7 +134,7 @@ it('keeps the titles of its editions, and answers a scan with the one on the cov
   expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
 })
 
-it('answers whoever speaks of a series with the titles of their own language', async () => {
+it('shows the outside catalogue’s results for a series in the reader’s language', async () => {
   const volumes = [{ en: 'Ebb', de: 'Ebbe über Narland' }, { en: 'Flood', de: 'Flut über Narland' }]
   await server.db.transaction(tx => addWorks(tx, volumes.map(titles =>
     ({ title: titles.en, titles, authors: [{ name: 'Mara Linden' }] }))))
@@ -142,7 +142,7 @@ it('answers whoever speaks of a series with the titles of their own language', a
   expect((await search('those%20of%20narland', '/remote')).results.map(book => book.title)).toEqual(['Ebb', 'Flood'])
 })
 
-it('knows better whose number it is than a reader who has typed it', async () => {
+it('moves an ISBN from the book for which a reader entered it to the right one', async () => {
   const localDate = '2025-03-10'
   const knitting = { title: 'Knitting', author: 'Jo Berg', isbn: '9780306406157', status: 'read', localDate }
   await ada.post('/books/manual', knitting)
@@ -156,14 +156,14 @@ it('knows better whose number it is than a reader who has typed it', async () =>
   expect((await search('knitting&defer=true')).results).toMatchObject([{ isbn: null, myStatus: 'read' }])
 })
 
-it('is never asked when it is switched off', async () => {
+it('sends no requests if the outside catalogue is switched off', async () => {
   server.config.catalogueUrl = ''
   expect(await search('harbour')).toEqual({ results: [], suggestion: null, pending: false })
   expect(await search('harbour', '/remote')).toEqual({ results: [], suggestion: null, pending: false })
   expect(catalogue.requestedPaths).toEqual([])
 })
 
-it('looks once for the cover of a book that is shown without one', async () => {
+it('looks up the missing cover of a search result only once', async () => {
   catalogue.works = { Tide: [{ ...harbour, title: 'Tide' }] }
   const tideId = await addWork(server.db, 'Tide')
   await addWork(server.db, 'Tidemark')
@@ -177,7 +177,7 @@ it('looks once for the cover of a book that is shown without one', async () => {
   expect(results[0]).toMatchObject({ id: tideId, pages: 300, isbn: '9780306406157' })
 })
 
-it('takes no cover, number or title from another book', async () => {
+it('ignores data of other books when it looks up a cover', async () => {
   const otherBooks = [{ ...harbour, title: 'Tide and Harbour' }, { ...harbour, title: 'Tide', author_name: ['Eva Storm'] }]
   catalogue.works = { Tide: otherBooks }
   const tideId = await addWork(server.db, 'Tide')
@@ -192,7 +192,7 @@ it('takes no cover, number or title from another book', async () => {
   expect(await ada.get<BookDetail>(`/books/${ebbId}`)).toMatchObject({ isbn: '9780306406157', pages: 300 })
 })
 
-it('learns description, editions and the author’s life when a book’s page is first opened', async () => {
+it('loads the description, editions and author’s dates when a book’s page is first opened', async () => {
   catalogue.works = { 'The Quiet Harbour': [harbour] }
   catalogue.otherResponses = {
     '/works/OL1W.json': { description: { type: '/type/text', value: 'A harbour, and who sleeps there.' } },
@@ -214,7 +214,7 @@ it('learns description, editions and the author’s life when a book’s page is
   expect((await ada.get<Author>(`/authors/${detail.authors[0]?.id}`)).birthDate).toBe('3 May 1961')
 })
 
-it('knows the other covers of a book whose page has not been opened, or only just', async () => {
+it('waits for the covers of other editions, whether or not the book’s page was opened before', async () => {
   const editionsWithCovers = async (title: string, isbn: string, isPageOpened: boolean) => {
     catalogue.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
     catalogue.otherResponses[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
@@ -226,7 +226,7 @@ it('knows the other covers of a book whose page has not been opened, or only jus
   expect(await editionsWithCovers('Flood', '9780000000019', true)).toHaveLength(1)
 })
 
-it('keeps only the first reader waiting for covers while it answers none, and counts as there', async () => {
+it('lets only the first reader wait long for covers that never arrive, and records no outage', async () => {
   setClock('2025-03-09T20:00:00Z')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   catalogue.silent = true
@@ -254,7 +254,7 @@ it('keeps only the first reader waiting for covers while it answers none, and co
   expect((await search('harbour')).results).toHaveLength(1)
 })
 
-it('learns all the rest where covers are switched off', async () => {
+it('loads all other details of a book if covers are switched off', async () => {
   server.config.catalogueCoversUrl = ''
   catalogue.works = { 'The Quiet Harbour': [harbour] }
   catalogue.otherResponses = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
@@ -264,7 +264,7 @@ it('learns all the rest where covers are switched off', async () => {
   expect(await ada.get<BookDetail>(`/books/${id}`)).toMatchObject({ description: 'A harbour, and who sleeps there.', coverUrl: null })
 })
 
-it('follows covers to no host but the configured ones', async () => {
+it('doesn’t follow a cover’s redirect to a host that isn’t configured', async () => {
   catalogue.works = { harbour: [harbour] }
   catalogue.otherResponses = { '/b/id/7-L.jpg': `${otherHost.address}/b/id/7-L.jpg` }
   const { results } = await search('harbour', '/remote')
@@ -279,6 +279,6 @@ it.each([
   [['Humorous stories', 'World War, 1939-1945'], ['feelgood'], ['humour', 'war', 'humorous_stories', 'world_war_1939_1945']],
   [['Biography', 'Physics'], ['biography'], ['biography', 'physics']],
   [['Comics & graphic novels, manga', 'Young adult fiction'], ['young_adult', 'graphic_novel'], ['comics_graphic_novels_manga', 'young_adult_fiction']],
-])('makes genres and tags of %o', (subjects, genres, tags) => {
+])('converts the subjects %o to genres and tags', (subjects, genres, tags) => {
   expect([genresOf(subjects), tagsOf(subjects)]).toEqual([genres, tags])
 })

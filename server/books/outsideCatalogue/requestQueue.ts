@@ -6,21 +6,19 @@ import { firstRow, type Db } from '../../db'
 import { limitConcurrency } from '../../limitConcurrency'
 import type { CatalogueContext } from './client'
 
-/** Fetches pictures, a few at a time, so that a long list of books doesn't overrun their host. */
+/** Downloads only a few pictures at a time, so that a long list of books doesn't overload their host. */
 export const queueDownload = limitConcurrency(6)
 
-// The outside catalogue answers so many questions a second and no more, from all readers and servers together.
+// The outside catalogue limits the requests per second. All readers and servers share this limit.
 
 interface WaitingRequest { start: () => void, reject: () => void }
 
-/** Those who wait for their turn: questions of readers come before all others. */
 const priorityQueue: WaitingRequest[] = []
 const backgroundQueue: WaitingRequest[] = []
 let isProcessing = false
 
 /**
- * Waits until a question may be asked, or throws as soon as `signal` is at its end. Who is back with a question that
- * was refused comes first.
+ * Waits until the request may be sent, or throws as soon as `signal` aborts. A retry goes to the front of its queue.
  */
 export function waitForRequestSlot(
   { db, config, isAwaited, hasPriority }: CatalogueContext, signal: AbortSignal, isRetry: boolean,
@@ -54,20 +52,20 @@ async function processQueues(db: Db, pauseMs: number) {
       next?.start()
     }
   } catch {
-    // The server ends.
+    // The server is shutting down, or the database has failed.
     rejectWaitingRequests()
   } finally {
     isProcessing = false
   }
 }
 
-/** Nobody who waits now gets a turn. */
 export function rejectWaitingRequests() {
   for (const { reject } of [...priorityQueue, ...backgroundQueue]) reject()
 }
 
 const lastSlotJobName = 'outside catalogue asked'
 
+/** Reserves the next free slot among all servers. Returns how many milliseconds it is away. */
 async function reserveNextSlot(db: Db, pauseMs: number): Promise<number> {
   const slot = await firstRow<{ wait: number }>(db, sql`
     insert into job_runs (name, ran_at) values (${lastSlotJobName}, ${now().toISOString()})
@@ -76,7 +74,7 @@ async function reserveNextSlot(db: Db, pauseMs: number): Promise<number> {
   return slot?.wait ?? 0
 }
 
-/** The outside catalogue has had enough for a while. */
+/** Delays all further requests after the rate limit was exceeded. */
 export async function pauseRequests(db: Db, pauseMs: number) {
   await db.execute(sql`
     update job_runs set ran_at = greatest(ran_at, ${new Date(now().getTime() + pauseMs).toISOString()})

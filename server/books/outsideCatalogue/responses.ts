@@ -6,15 +6,15 @@ import { languageOfIsbn } from '../shownTitle'
 import { truncateName, type EditionFacts, type WorkFacts } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
-// The answers of the outside catalogue, as far as they are used. Volunteers fill it, so a field of an unexpected form
-// counts as missing and spoils nothing else.
+// Schemas for the responses of the outside catalogue. Volunteers enter its data, so a field with an unexpected type
+// counts as missing and doesn't invalidate the rest.
 
 const textList = z.array(z.string()).catch([])
 const requiredText = z.string().trim().min(1)
 const optionalText = requiredText.optional().catch(undefined)
 const optionalCount = z.int().min(1).max(100_000).optional().catch(undefined)
 const optionalYear = z.int().min(-10_000).max(2100).optional().catch(undefined)
-/** Pictures that were removed are numbered -1. */
+/** The id of a cover. Removed ones are -1. */
 const optionalCover = z.int().min(1).optional().catch(undefined)
 const firstCover = z.array(z.int()).catch([]).transform(ids => ids.find(id => id > 0))
 
@@ -35,12 +35,12 @@ const searchResult = z.object({
   language: textList,
   subject: textList,
   cover_i: optionalCover,
-  /** The one that the question fits best: by its number, else by the reader's language. */
+  /** The edition that matches the request best: by ISBN, else by the reader's language. */
   editions: z.object({ docs: validItems(searchResultEdition) }).transform(({ docs }) => docs).catch([]),
 })
 
 export const workSearchResponse = z.object({ docs: validItems(searchResult) })
-/** The fields that a search asks for: those of `searchResult`. */
+/** The names of the fields of `searchResult`, which a search has to request. */
 export const searchFields = [
   ...Object.keys(searchResult.shape), ...Object.keys(searchResultEdition.shape).map(name => `editions.${name}`),
 ].join(',')
@@ -74,7 +74,7 @@ const languageCodes: Record<string, string> = {
   cze: 'cs', hun: 'hu', gre: 'el', rum: 'ro', ukr: 'uk', cat: 'ca', heb: 'he', lat: 'la',
 }
 
-/** The two-letter code where there is one. */
+/** Returns the two-letter code of a language, if there is one. */
 const languageOf = (code: string) => languageCodes[code] ?? code
 
 export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isbn: string): boolean {
@@ -82,7 +82,7 @@ export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isb
   return resultIsbns.some(resultIsbn => isValidIsbn(resultIsbn) && isbnForms(resultIsbn).isbn13 === isbn13)
 }
 
-// Some classics have thousands. The first are enough to know them again, and the one that was asked for stays.
+// Some classics have thousands of ISBNs. The first ones, with the searched one, are enough to recognise the work.
 const maxIsbns = 60
 
 export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?: string): WorkFacts {
@@ -108,7 +108,7 @@ export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?:
   }
 }
 
-/** The titles under which a work has appeared, by language: of several the one that most editions have. */
+/** Returns the title in each language. If the editions differ, it is the most common one. */
 export function titlesOf(editions: { title?: string, language?: string | null }[]): Titles {
   return Object.fromEntries(locales.flatMap(locale => {
     const titles = editions
@@ -121,7 +121,7 @@ export function titlesOf(editions: { title?: string, language?: string | null }[
   }))
 }
 
-/** Der Schwarm (German Edition) */
+/** Removes additions such as "(German Edition)" from the end of a title. */
 const withoutBracket = (title: string) => title.replace(/\s*[([][^()[\]]*[)\]]$/, '')
 
 export function factsOfEdition(

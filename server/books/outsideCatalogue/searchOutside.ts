@@ -13,7 +13,7 @@ import { retryLaterIfUnavailable } from './lookUp'
 import { queueDownload } from './requestQueue'
 import { factsOfWork, workSearchResponse, hasIsbn, searchFields } from './responses'
 
-/** By number, by title and author, or by words as a reader types them. */
+/** A search by ISBN, by title and author, or by any words. */
 export type CatalogueQuery = { isbn: string } | { title: string, author: string } | { q: string }
 
 export const toCatalogueQuery = (text: string): CatalogueQuery =>
@@ -21,13 +21,13 @@ export const toCatalogueQuery = (text: string): CatalogueQuery =>
 
 interface OutsideMatches {
   ids: Id[]
-  /** The covers that the works have there. */
+  /** Covers for the works that have none yet. */
   covers: { workId: Id, cover: number }[]
 }
 
 /**
- * Asks the outside catalogue and keeps what it answers. A work that is known already keeps its id. Of its editions it
- * names one in the reader's language.
+ * Searches the outside catalogue and adds the results to Ruvo's own. Known works keep their ids. `lang` is the language
+ * in which the results should name an edition.
  */
 export async function searchOutside(
   context: CatalogueContext, query: CatalogueQuery, limit: number, lang?: Locale | null,
@@ -51,7 +51,7 @@ export async function searchOutside(
   })
 }
 
-/** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
+/** Downloads covers and waits for them until the timeout. Unfinished downloads continue in the background. */
 export function fetchCovers(context: CatalogueContext, covers: OutsideMatches['covers'], timeoutMs: number): Promise<boolean> {
   return waitUpTo(timeoutMs, () => Promise.all(covers.map(({ workId, cover }) =>
     retryLaterIfUnavailable(context.db, workId, () => queueDownload(() => fetchCover(context, works, workId, cover))))))

@@ -1,6 +1,6 @@
 import { genres, type Genre } from '@contract/keys'
 
-// What the outside catalogue writes among a work's subjects, and the genre that it tells of.
+// Subjects of the outside catalogue that belong to each genre.
 const genrePatterns: Record<Genre, RegExp> = {
   romance: /\bromance\b|\blove stories\b/,
   romantasy: /\bromantasy\b|\b(paranormal|fantasy) romance\b|\bromance, (paranormal|fantasy)\b/,
@@ -23,7 +23,7 @@ const genrePatterns: Record<Genre, RegExp> = {
   graphic_novel: /\bgraphic novels?\b|\bcomic books\b|\bcomics\b|\bmanga\b/,
 }
 
-// A novel may be about philosophy or hold an essay on its author's life; its genre is another.
+// Genres that fiction never gets. A novel may have the subject "philosophy", or "biography" for an essay on its author.
 const nonfictionGenres: Genre[] = ['nonfiction', 'biography']
 
 export function genresOf(subjects: string[]): Genre[] {
@@ -35,7 +35,7 @@ export function genresOf(subjects: string[]): Genre[] {
   })
 }
 
-/** Tags that others ask for, whatever the outside catalogue calls them. */
+/** Tags that other parts of Ruvo use, with the subjects that mean the same. */
 const commonTags = [
   { tag: 'short_stories', pattern: /\bshort stories\b/i },
   { tag: 'humour', pattern: /(?<!\bblack )\bhumou?r(ous)?\b|\bcomed(y|ies)\b/i },
@@ -45,13 +45,13 @@ const commonTags = [
 
 const maxTags = 20
 
-/** Subjects in the form of tags, the plain ones first. */
+/** Converts subjects to tags, with the common tags first. */
 export function tagsOf(subjects: string[]): string[] {
   const matchingTags = commonTags
     .filter(({ pattern }) => subjects.some(subject => pattern.test(subject)))
     .map(({ tag }) => tag)
   const otherTags = subjects
-    // Marks such as `nyt:fiction=2011-05-08` are meant for machines.
+    // Subjects such as `nyt:fiction=2011-05-08` are meant for machines.
     .filter(subject => !/[:=]/.test(subject) && subject.length <= 40)
     .map(subject => subject.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '_').replace(/^_|_$/g, ''))
     .filter(Boolean)
