@@ -98,7 +98,8 @@ async function findVolumes(
 ): Promise<CatalogueMatches | null> {
   const seriesKey = seriesIn(key)
   if (!seriesKey) return null
-  const series = await findSeriesName(db, seriesKey, seriesIn(possibleSeries) ?? seriesKey) ?? seriesKey
+  const seriesName = await findSeriesName(db, seriesKey, seriesIn(possibleSeries) ?? seriesKey)
+  const series = seriesName ?? seriesKey
   const ids = await findByCondition(db, reader, [series], query, searchTextHas(` ${series}`))
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
@@ -146,23 +147,37 @@ async function findByCondition(
   return works.map(work => work.id)
 }
 
-const roughRank = ([key = '', ...others]: string[]): SQL => sql`case
-  when ${searchTextHas(`| ${key}`)} then case when ${searchTextHas(`| ${key} |`)} then 1 else 2 end
-  when ${searchTextHas(`~% ${key}`)} then case when ${searchTextHas(`~ ${key} ~`)} then 3 else 4 end
-  else 5 ${others.length ? sql`+ ${roughRank(others)}` : sql``} end`
+const searchTextMatches = (key: string) => ({
+  isTitle: searchTextHas(`| ${key} |`),
+  startsTitle: searchTextHas(`| ${key}`),
+  isAuthor: searchTextHas(`~ ${key} ~`),
+  isInAuthors: searchTextHas(`~% ${key}`),
+})
+
+function roughRank([key = '', ...otherKeys]: string[]): SQL {
+  const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
+  return sql`case
+    when ${startsTitle} then case when ${isTitle} then 1 else 2 end
+    when ${isInAuthors} then case when ${isAuthor} then 3 else 4 end
+    else 5 ${otherKeys.length ? sql`+ ${roughRank(otherKeys)}` : sql``} end`
+}
 
 /** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
-const exactRank = ([key = '', ...others]: string[]): SQL => sql`case
-  when shown_key = ${key} then 1
-  when ${searchTextHas(`| ${key} |`)} then 2
-  when shown_key like ${`${key} %`} then 3
-  when shown_key like ${`${key}%`} then 4
-  when ${searchTextHas(`~ ${key} ~`)} then 5
-  when ${searchTextHas(`~% ${key}`)} then 6
-  when ' ' || shown_key like ${`% ${key}%`}
-    and (title !~ '[''’]' or ' ' || search_key(${titleWithSplitElisions}) like ${`% ${key}%`}) then 7
-  when ${searchTextHas(`| ${key}`)} then 8
-  else 9 ${others.length ? sql`+ ${exactRank(others)}` : sql``} end`
+function exactRank([key = '', ...otherKeys]: string[]): SQL {
+  const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
+  const isInShownTitle = sql`' ' || shown_key like ${`% ${key}%`}
+    and (title !~ '[''’]' or ' ' || search_key(${titleWithSplitElisions}) like ${`% ${key}%`})`
+  return sql`case
+    when shown_key = ${key} then 1
+    when ${isTitle} then 2
+    when shown_key like ${`${key} %`} then 3
+    when shown_key like ${`${key}%`} then 4
+    when ${isAuthor} then 5
+    when ${isInAuthors} then 6
+    when ${isInShownTitle} then 7
+    when ${startsTitle} then 8
+    else 9 ${otherKeys.length ? sql`+ ${exactRank(otherKeys)}` : sql``} end`
+}
 
 /** Without this split, the title "D'une vie" would have the word "dune". */
 const titleWithSplitElisions = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`

@@ -129,12 +129,12 @@ export const possibleSurnames = (name: string) =>
   [...new Set(`${name} ${normalizeName(name)}`.split(' ').flatMap(word => [word, ...[...word].slice(-1)]))]
 
 const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
+const firstName = (name: string) => name.slice(0, -surname(name).length).split(' ')[0] ?? ''
 
 /** M. Linden may be Mara Linden, but Jo Linden is somebody else. */
 function mayBeSamePerson(name: string, other: string): boolean {
   if (surname(name) !== surname(other)) return false
-  const [first = '', otherFirst = ''] = [name, other].map(each => each.slice(0, -surname(each).length).split(' ')[0])
-  return first.startsWith(otherFirst) || otherFirst.startsWith(first)
+  return firstName(name).startsWith(firstName(other)) || firstName(other).startsWith(firstName(name))
 }
 
 /** Confirms a match by ISBN, since ISBNs may be mistyped. */

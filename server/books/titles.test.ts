@@ -88,8 +88,8 @@ it.each([
 
 it('shows titles in the reader’s language if the search only names their series', async () => {
   const volumes = [['The Hunger Games', 'Tödliche Spiele'], ['Catching Fire', 'Gefährliche Liebe']]
-  await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], at) => ({
-    title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + at,
+  await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], index) => ({
+    title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + index,
     authors: [{ name: 'Suzanne Collins' }],
   }))))
   const find = async (reader: TestReader, text: string) =>

@@ -14,11 +14,11 @@ async function jpegWithManyScans(): Promise<Buffer> {
   return Buffer.concat([jpeg.subarray(0, end), ...Array<Buffer>(20_000).fill(scan), jpeg.subarray(end)])
 }
 
-const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="4000">
+const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="4000">
   <filter id="blur"><feGaussianBlur stdDeviation="400"/></filter><rect width="4000" height="4000" filter="url(#blur)"/></svg>`
 
 it.each<[string, () => Promise<Buffer> | Buffer]>([
-  ['an SVG', () => Buffer.from(drawing)],
+  ['an SVG', () => Buffer.from(svg)],
   ['a TIFF', () => plainPicture(20, 30).tiff().toBuffer()],
   ['a picture with too many pixels', () => plainPicture(6000, 5000).png().toBuffer()],
   ['a JPEG with too many scans', jpegWithManyScans],

@@ -38,15 +38,15 @@ export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper
 }
 
 /** Lists the levels that are included instead of those that aren't, so that unknown levels stay hidden. */
-const isAnyLevel = (isIncluded: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
+const hasLevelThat = (isIncluded: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
   sql`${level} in (${sql.join(visibilities.filter(isIncluded).map(literal), sql`, `)})`
 
 /** Whether everybody may see something with this level, including guests with a link. */
-export const shownToEverybody = isAnyLevel(isForEverybody)
+export const shownToEverybody = hasLevelThat(isForEverybody)
 /** Whether the owner's friends may see something with this level. */
-export const shownToFriends = isAnyLevel(isForFriends)
+export const shownToFriends = hasLevelThat(isForFriends)
 /** Whether anybody but the owner may see it. Otherwise it is also left out of public figures and shared pictures. */
-export const shownToOthers = isAnyLevel(isForOthers)
+export const shownToOthers = hasLevelThat(isForOthers)
 
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
@@ -57,10 +57,10 @@ export const stricterLevel = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictes
 
 /** For a query with `reviews`, `user_books` and the `reader_settings` of the book's owner. Guests see no reviews. */
 export function seesReview(viewer: Viewer): SQL {
-  const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
+  const reviewLevel = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}
     and (user_books.user_id = ${viewer}::uuid or ${shownToOthers(userBooks.level)})
-    and ${levelAllows(level, viewer, userBooks.userId)})`
+    and ${levelAllows(reviewLevel, viewer, userBooks.userId)})`
 }
 
 /**
@@ -68,11 +68,11 @@ export function seesReview(viewer: Viewer): SQL {
  * everybody who sees the book sees its rating. For a query with `user_books`.
  */
 export function visibleRating(viewer: Viewer): SQL<number | null> {
-  const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
-  return sql`case when user_books.user_id = ${viewer}::uuid or not exists (
+  const reviewLevel = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
+  const hasPrivateReview = sql`exists (
     select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
-    where reviews.user_book_id = user_books.id and not ${shownToOthers(level)}
-  ) then user_books.rating end`
+    where reviews.user_book_id = user_books.id and not ${shownToOthers(reviewLevel)})`
+  return sql`case when user_books.user_id = ${viewer}::uuid or not ${hasPrivateReview} then user_books.rating end`
 }
 
 /** Whether the viewer may see pages, hours, streak, badges and season tasks. For a query with `reader_settings`. */

@@ -45,8 +45,10 @@ it('the database knows all visibility levels and which of two is stricter', asyn
     select json_object_agg(level, json_build_object('forOthers', is_for_others(level), 'with', (
       select json_agg(strictest(array[level, other])) from unnest(${sqlArray(visibilities, 'text')}) as other))) as known
     from unnest(${sqlArray(visibilities, 'text')}) as level`) as [{ known: object }]
-  expect(known).toEqual(Object.fromEntries(visibilities.map((level, place) =>
-    [level, { forOthers: isForOthers(level), with: visibilities.map((other, at) => at > place ? other : level) }])))
+  expect(known).toEqual(Object.fromEntries(visibilities.map((level, index) => {
+    const stricterLevels = visibilities.map((other, otherIndex) => otherIndex > index ? other : level)
+    return [level, { forOthers: isForOthers(level), with: stricterLevels }]
+  })))
 })
 
 describe('a finished book', () => {

@@ -94,13 +94,15 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
     const searchResult = work.outsideKey ? null : await findWork(context, work)
     const outsideKey = work.outsideKey ?? searchResult?.key
     if (!outsideKey) return
-    runInBackground(() => retryLaterIfUnavailable(db, workId, () => addCover(context, workId, searchResult)))
-    const editionsWithCovers = addEditions(context, work, outsideKey)
+    const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
+      runInBackground(() => retryLaterIfUnavailable(db, workId, lookUp))
+    lookUpInBackground(() => addCover(context, workId, searchResult))
+    const editionsWithCovers = addEditionsWithCovers(context, work, outsideKey)
     // The rest loads in the background, even if covers are unavailable.
-    runInBackground(() => retryLaterIfUnavailable(db, workId, async () => {
+    lookUpInBackground(async () => {
       await addDescription(context, workId, outsideKey)
       await addAuthorDates(context, workId)
-    }))
+    })
     await editionsWithCovers
   })
 }
@@ -111,8 +113,9 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
     await lookUp()
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
+    const nextAttemptAt = new Date(now().getTime() + hour)
     await db.execute(sql`
-      update works set looked_up_at = null, detailed_at = null, look_again_at = ${new Date(now().getTime() + hour).toISOString()}
+      update works set looked_up_at = null, detailed_at = null, look_again_at = ${nextAttemptAt.toISOString()}
       where id = ${workId}`)
   }
 }
@@ -147,23 +150,24 @@ async function addDescription(context: CatalogueContext, id: Id, outsideKey: str
 const maxEditions = 50
 const maxCovers = 12
 
-async function addEditions(context: CatalogueContext, work: KnownWork, outsideKey: string) {
+async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork, outsideKey: string) {
   const response = await fetchFromCatalogue(
     context, `${outsideKey}/editions.json`, editionsResponse, { limit: `${maxEditions}` })
-  const facts = response?.entries.map(factsOfEdition) ?? []
-  if (!facts.length) return
-  const pages = median(facts.flatMap(edition => edition.pages ?? []))
+  const foundEditions = response?.entries.map(factsOfEdition) ?? []
+  if (!foundEditions.length) return
+  const pages = median(foundEditions.flatMap(edition => edition.pages ?? []))
   await context.db.transaction(tx => addWorks(tx, [
-    { id: work.id, title: work.title, titles: titlesOf(facts), authors: [], editions: facts, pages },
+    { id: work.id, title: work.title, titles: titlesOf(foundEditions), authors: [], editions: foundEditions, pages },
   ]))
 
-  const covers = new Map(facts.flatMap(({ cover, outsideKey: key }) => cover && key ? [[key, cover] as const] : []))
+  const coversByKey = new Map(foundEditions.flatMap(({ cover, outsideKey: key }) =>
+    cover && key ? [[key, cover] as const] : []))
   const editionsWithoutCover = await rows<{ id: Id, key: string }>(context.db, sql`
     select id, outside_key as key from editions
-    where work_id = ${work.id} and cover_id is null and outside_key = any(${sqlArray([...covers.keys()], 'text')})
+    where work_id = ${work.id} and cover_id is null and outside_key = any(${sqlArray([...coversByKey.keys()], 'text')})
     limit ${maxCovers}`)
   await Promise.all(editionsWithoutCover.map(({ id, key }) => retryLaterIfUnavailable(context.db, work.id, () =>
-    queueDownload(() => fetchCover(context, editions, id, covers.get(key) ?? 0)))))
+    queueDownload(() => fetchCover(context, editions, id, coversByKey.get(key) ?? 0)))))
 }
 
 function median(values: number[]): number | undefined {

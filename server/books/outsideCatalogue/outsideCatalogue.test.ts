@@ -138,7 +138,8 @@ it('shows the outside catalogue’s results for a series in the reader’s langu
   const volumes = [{ en: 'Ebb', de: 'Ebbe über Narland' }, { en: 'Flood', de: 'Flut über Narland' }]
   await server.db.transaction(tx => addWorks(tx, volumes.map(titles =>
     ({ title: titles.en, titles, authors: [{ name: 'Mara Linden' }] }))))
-  catalogue.works = { 'those of narland': volumes.map(({ en }, at) => ({ ...harbour, key: `/works/OL${at}W`, title: en })) }
+  const results = volumes.map(({ en }, index) => ({ ...harbour, key: `/works/OL${index}W`, title: en }))
+  catalogue.works = { 'those of narland': results }
   expect((await search('those%20of%20narland', '/remote')).results.map(book => book.title)).toEqual(['Ebb', 'Flood'])
 })
 

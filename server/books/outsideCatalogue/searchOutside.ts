@@ -53,6 +53,7 @@ export async function searchOutside(
 
 /** Downloads covers and waits for them until the timeout. Unfinished downloads continue in the background. */
 export function fetchCovers(context: CatalogueContext, covers: OutsideMatches['covers'], timeoutMs: number): Promise<boolean> {
-  return waitUpTo(timeoutMs, () => Promise.all(covers.map(({ workId, cover }) =>
-    retryLaterIfUnavailable(context.db, workId, () => queueDownload(() => fetchCover(context, works, workId, cover))))))
+  const download = ({ workId, cover }: OutsideMatches['covers'][number]) =>
+    retryLaterIfUnavailable(context.db, workId, () => queueDownload(() => fetchCover(context, works, workId, cover)))
+  return waitUpTo(timeoutMs, () => Promise.all(covers.map(download)))
 }
