@@ -147,6 +147,7 @@ async function findByCondition(
   return works.map(work => work.id)
 }
 
+/** Conditions for a column of the form `| title | other title |~ author ~ other author ~`, normalized like `key`. */
 const searchTextMatches = (key: string) => ({
   isTitle: searchTextHas(`| ${key} |`),
   startsTitle: searchTextHas(`| ${key}`),
@@ -154,6 +155,7 @@ const searchTextMatches = (key: string) => ({
   isInAuthors: searchTextHas(`~% ${key}`),
 })
 
+/** Ranks a match quickly, to choose the candidates for `exactRank`. */
 function roughRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
   return sql`case

@@ -48,7 +48,7 @@ it.each([
   ['Hundert Jahre Einsamkeit – Sonderausgabe', titles.de],
   ['Hundert Jahre Einsamkeit. Die Geschichte einer Familie', titles.de],
   ['Honderd jaar eenzaamheid', 'Honderd jaar eenzaamheid'],
-])('stores a copy called %s as %s', async (submittedTitle, storedTitle) => {
+])('stores a copy with the title “%s” as “%s”', async (submittedTitle, storedTitle) => {
   expect(await addToLibrary(await readerIn('nl'), submittedTitle)).toBe(storedTitle)
 })
 
@@ -81,7 +81,7 @@ it.each([
   ['hunderd jahre einsamkeit', titles.de],
   ['garcia markuez', titles.en],
   ['solitude', titles.en],
-])('shows the result of a search for %s as %s', async (text, title) => {
+])('shows the result of a search for “%s” as “%s”', async (text, title) => {
   const { results } = await (await readerIn('nl')).get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)
   expect(results.map(book => book.title)).toEqual([title])
 })

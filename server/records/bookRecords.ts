@@ -39,7 +39,7 @@ export function coverJoins(viewer: Viewer, owner: string | null = null): SQL {
 
 const isHidden = sql`coalesce(chosen.picture_id, works.cover_id) = any(hidden.pictures)`
 
-/** For a query with `works` and `coverJoins`. */
+/** The address of the cover that the viewer sees. For a query with `works` and `coverJoins`. */
 export const coverUrl = sql<string | null>`case
   when ${isHidden} then null
   when chosen.work_id is null then '/api/covers/' || works.cover_file

@@ -48,14 +48,14 @@ export const shownToFriends = hasLevelThat(isForFriends)
 /** Whether anybody but the owner may see it. Otherwise it is also left out of public figures and shared pictures. */
 export const shownToOthers = hasLevelThat(isForOthers)
 
-/** For a query with `user_books`. */
+/** Whether the viewer may see a book. For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
   return sql`(${levelAllows(userBooks.level, viewer, userBooks.userId)} and ${seesPerson(viewer, userBooks.userId)})`
 }
 
 export const stricterLevel = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
 
-/** For a query with `reviews`, `user_books` and the `reader_settings` of the book's owner. Guests see no reviews. */
+/** Whether the viewer may see a review. Needs `reviews`, `user_books` and the `reader_settings` of its author. */
 export function seesReview(viewer: Viewer): SQL {
   const reviewLevel = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}

@@ -98,7 +98,7 @@ describe('a review', () => {
     ['everyone', 'friends', false, true, false],
     ['everyone', 'private', false, false, false],
     ['everyone', 'everyone', true, false, false],
-  ])('for %s, among reviews for %s, of a private book: %s, is visible to a friend: %s, another reader: %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
+  ])('with the level %s (%s for all reviews, private book: %s) is visible to a friend: %s, another reader: %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
     const book = await addFinishedBook({ bookcase: 'friends', isPrivate })
     await server.db.update(readerSettings).set({ reviewsVisibility: settingsLevel })
     await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: reviewLevel })

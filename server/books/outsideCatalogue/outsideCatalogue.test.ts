@@ -143,7 +143,7 @@ it('shows the outside catalogue’s results for a series in the reader’s langu
   expect((await search('those%20of%20narland', '/remote')).results.map(book => book.title)).toEqual(['Ebb', 'Flood'])
 })
 
-it('moves an ISBN from the book for which a reader entered it to the right one', async () => {
+it('corrects an ISBN that a reader has entered for the wrong book', async () => {
   const localDate = '2025-03-10'
   const knitting = { title: 'Knitting', author: 'Jo Berg', isbn: '9780306406157', status: 'read', localDate }
   await ada.post('/books/manual', knitting)
