@@ -110,10 +110,10 @@ async function findVolumes(
  * edition's language is unknown. The outside catalogue may then know better.
  */
 async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
-  const language = languageOfIsbn(isbn)
+  const isbnLanguage = languageOfIsbn(isbn)
   const edition = await firstRow<{ id: Id, isKnown: boolean }>(db, sql`
-    select work_id as id,
-      not typed and (language is not null or ${language}::text is null or titles ->> ${language} is not null) as "isKnown"
+    select work_id as id, not typed and (
+      language is not null or ${isbnLanguage}::text is null or titles ->> ${isbnLanguage} is not null) as "isKnown"
     from editions join works on works.id = work_id where isbn13 = ${isbnForms(isbn).isbn13}`)
   return edition ? { ...noMatches, ids: [edition.id], areExact: edition.isKnown } : noMatches
 }

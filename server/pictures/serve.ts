@@ -26,14 +26,14 @@ export function servePictureById(db: Db, id: Id, width: number, cacheControl: st
 async function servePictureWhere(
   db: Db, condition: SQL | undefined, width: number, cacheControl: string,
 ): Promise<Response> {
+  const isWideEnough = sql`picture_sizes.width >= ${width}`
   const [picture] = await db.select({ type: pictureSizes.type, data: pictureSizes.data })
     .from(pictures)
     .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
     .leftJoin(users, eq(users.id, pictures.userId))
     .where(and(condition, or(isNull(users.id), isNull(users.erasureAt))))
     // Choose the smallest size that is wide enough, else the widest one.
-    .orderBy(desc(sql`picture_sizes.width >= ${width}`),
-      asc(sql`case when picture_sizes.width >= ${width} then picture_sizes.width else -picture_sizes.width end`))
+    .orderBy(desc(isWideEnough), asc(sql`case when ${isWideEnough} then picture_sizes.width else -picture_sizes.width end`))
     .limit(1)
   if (!picture) throw new ApiError('not_found')
   return pictureResponse(picture, cacheControl)

@@ -24,15 +24,15 @@ export async function preparePicture({ bytes, width }: DecodedPicture, kind: Pic
   const targetWidths = [...new Set(widthsByKind[kind].map(targetWidth => Math.min(targetWidth, width)))]
   const [tint, ...sizes] = await Promise.all([
     mainColour(bytes),
-    ...targetWidths.map(async targetWidth => ({
-      width: targetWidth,
-      // Encoding the picture again also removes its metadata, such as the location.
-      data: await sharp(bytes, { failOn: 'none' }).autoOrient()
-        .resize({ width: targetWidth, withoutEnlargement: true })
-        .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer(),
-    })),
+    ...targetWidths.map(async targetWidth => ({ width: targetWidth, data: await resizeToJpeg(bytes, targetWidth) })),
   ])
   return { kind, tint, sizes }
+}
+
+/** Encoding the picture again also removes its metadata, such as the location. */
+function resizeToJpeg(bytes: Buffer, width: number): Promise<Buffer> {
+  return sharp(bytes, { failOn: 'none' }).autoOrient().resize({ width, withoutEnlargement: true })
+    .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer()
 }
 
 /** Stores a picture and returns its id. `userId` is the reader who owns it. Covers of the catalogue have no owner. */
