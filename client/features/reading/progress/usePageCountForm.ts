@@ -7,11 +7,11 @@ export function usePageCountForm(pageCount: () => number | null) {
   const isFormOpen = ref(false)
   watch(pageCount, () => { isFormOpen.value = false })
 
-  async function ask() {
+  async function toggleForm() {
     isFormOpen.value = !isFormOpen.value
     await nextTick()
     form.value?.focus()
   }
 
-  return { form, isFormOpen, ask }
+  return { form, isFormOpen, toggleForm }
 }

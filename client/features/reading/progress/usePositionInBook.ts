@@ -6,23 +6,23 @@ import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils
 export interface EnteredPosition { page?: number, percent?: number }
 
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
-export function usePositionInBook(book: () => UserBook | undefined, knownPage?: () => number | undefined) {
+export function usePositionInBook(book: () => UserBook | undefined, savedPage?: () => number | undefined) {
   const enteredPosition = ref<EnteredPosition>({})
 
   const total = computed(() => {
-    const known = book()
-    return known ? pageTotal(known) : null
+    const loadedBook = book()
+    return loadedBook ? pageTotal(loadedBook) : null
   })
   const inPercent = computed(() => {
-    const known = book()
-    return known !== undefined && progressUnitOf(known) === 'percent'
+    const loadedBook = book()
+    return loadedBook !== undefined && progressUnitOf(loadedBook) === 'percent'
   })
 
   const page = computed({
     get() {
       const { page, percent } = enteredPosition.value
-      const counted = percent === undefined ? null : percentToPage(percent, total.value)
-      return counted ?? page ?? knownPage?.() ?? book()?.progressPage ?? 0
+      const pageAtPercent = percent === undefined ? null : percentToPage(percent, total.value)
+      return pageAtPercent ?? page ?? savedPage?.() ?? book()?.progressPage ?? 0
     },
     set: page => { enteredPosition.value = { page } },
   })
@@ -35,9 +35,9 @@ export function usePositionInBook(book: () => UserBook | undefined, knownPage?: 
    * page total, as with most audiobooks, the percentage itself is what counts.
    */
   const changedPosition = computed<EnteredPosition>(() => {
-    const { page: givenPage, percent } = enteredPosition.value
-    if (percent !== undefined && !total.value) return { percent }
-    return givenPage === undefined && percent === undefined ? {} : { page: page.value }
+    const { page: enteredPage, percent } = enteredPosition.value
+    if (enteredPage === undefined && percent === undefined) return {}
+    return percent !== undefined && !total.value ? { percent } : { page: page.value }
   })
 
   return { enteredPosition, page, percent, changedPosition, inPercent }

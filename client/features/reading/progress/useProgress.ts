@@ -13,90 +13,90 @@ import { setProgressUnit } from '@/utils/reading/progress'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 import { usePositionInBook, type EnteredPosition } from './usePositionInBook'
 
-/** What was typed and not saved. */
-interface Typed { place: EnteredPosition, minutes: number }
+/** Unsaved input, stored in `history.state` while the reader looks at the other options. */
+interface ProgressDraft { place: EnteredPosition, minutes: number }
 
-/** How far a book has been read, without a clock. */
+/** Changes how far a book has been read, without a timer. */
 export function useProgress(userBookId: Id) {
   const page = getCurrentScope()
   const router = useRouter()
   const leave = useGoBack()
   const ui = useUiStore()
-  const explain = useBookErrorHandler()
+  const handleBookError = useBookErrorHandler()
   const library = useLibraryStore()
 
-  /** As the server knows it: what depends on the format or the page count changes when it has agreed. */
+  /** The book as the server last returned it, without pending changes. */
   const book = shallowRef<UserBook | undefined>(library.books.get(userBookId))
-  const place = usePositionInBook(() => book.value)
+  const position = usePositionInBook(() => book.value)
   const minutes = ref(0)
   const busy = ref(false)
 
-  /** Whoever looks at more options finds what they have typed when they come back, and only then. */
-  const saveDraft = () => noteTyped({ place: { ...place.enteredPosition.value }, minutes: minutes.value })
-  const noteTyped = (typed: Typed | null) => history.replaceState({ ...history.state, typed }, '')
-  const typed = (history.state as { typed?: Typed | null } | null)?.typed
-  if (typed) {
-    minutes.value = typed.minutes
-    // Meanwhile it may have been finished.
-    if (book.value?.status !== 'read') place.enteredPosition.value = typed.place
-    noteTyped(null)
+  const storeDraft = (typed: ProgressDraft | null) => history.replaceState({ ...history.state, typed }, '')
+  const saveDraft = () => storeDraft({ place: { ...position.enteredPosition.value }, minutes: minutes.value })
+  const draft = (history.state as { typed?: ProgressDraft | null } | null)?.typed
+  if (draft) {
+    minutes.value = draft.minutes
+    // The reader may have finished the book on the page with the other options.
+    if (book.value?.status !== 'read') position.enteredPosition.value = draft.place
+    storeDraft(null)
   }
 
-  /** Whoever has come from the book goes back to it. */
+  /** Returns to the book's page or the search if the reader came from there, and to home otherwise. */
   function close() {
     const isFromBook = /^\/(book\/|search)/.test(String(router.options.history.state.back))
     leave(isFromBook ? undefined : '/home')
   }
 
-  async function show(asked: Promise<UserBook>) {
+  async function showResponse(request: Promise<UserBook>) {
     try {
-      book.value = await asked
+      book.value = await request
     } catch (error) {
-      // A load may have shown the change already that has just failed.
+      // A load may have shown the change before it failed. The library has rolled it back.
       book.value = library.books.get(userBookId) ?? book.value
-      explain(error)
+      handleBookError(error)
     }
   }
-  const open = () => show(library.get(userBookId, true))
+  const loadBook = () => showResponse(library.get(userBookId, true))
+  const change = (fields: BookChanges) => showResponse(library.patch(userBookId, fields))
+  const changeUnit = () => setProgressUnit(userBookId, position.inPercent.value ? 'page' : 'percent')
+
   useAutoRefetch(async () => {
     book.value = await library.get(userBookId, true)
-    if (mayBeFinished && book.value.status === 'read') await celebrate()
+    if (mayBeFinished && book.value.status === 'read') await openFinishedPage()
   })
-  const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
-  const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
-  function send() {
-    const { page, percent } = place.changedPosition.value
+  function sendProgress() {
+    const { page, percent } = position.changedPosition.value
     return library.progress(userBookId, page, minutes.value, percent)
   }
 
-  /** The reader needn't wait for the answer. */
+  /** Saves the progress in the background, and leaves at once. */
   function save() {
     if (!book.value) return
     busy.value = true
-    send().catch(error => {
-      if (willBeRetried(error)) ui.refreshError(error) // The banner says enough.
+    sendProgress().catch(error => {
+      if (willBeRetried(error)) ui.refreshError(error) // The offline banner is enough.
       else ui.apiError(error)
       busy.value = false
     })
     leave('/home')
   }
 
-  /** The server was told so, but its answer got lost. */
+  /** Whether the connection was lost while the book was being finished. The server may have saved that. */
   let mayBeFinished = false
-  /** Without a connection its code may be missing, of which the router tells. */
-  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
+  // The router reports if the page's code can't be loaded.
+  const openFinishedPage = () =>
+    page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
 
-  /** Leads to the stars and the review. A book that has been read before keeps its day. */
+  /** Marks the book as finished, unless it is already, and opens the page for its rating and review. */
   async function finish() {
     if (busy.value) return
     busy.value = true
     try {
-      // The last minutes of a book count like all others.
-      if (minutes.value) await send().catch(error => { if (!willBeRetried(error)) throw error })
+      if (minutes.value) await sendProgress().catch(error => { if (!willBeRetried(error)) throw error })
       minutes.value = 0
       if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
-      await celebrate()
+      await openFinishedPage()
     } catch (error) {
       mayBeFinished = isNetworkError(error)
       ui.apiError(error)
@@ -105,13 +105,12 @@ export function useProgress(userBookId: Id) {
     }
   }
 
-  /** A finished book has no place to change. Its next reading has. */
   const { run: startReread } = useAction(() => library.reread(userBookId), {
-    onSuccess: next => router.replace(`/reading/${next.id}/progress`),
+    onSuccess: reread => router.replace(`/reading/${reread.id}/progress`),
   })
 
   return {
-    book, ...place, minutes, busy, isBackFromOptions: Boolean(typed),
-    open, close, change, changeUnit, saveDraft, save, finish, startReread,
+    book, ...position, minutes, busy, isBackFromOptions: Boolean(draft),
+    loadBook, close, change, changeUnit, saveDraft, save, finish, startReread,
   }
 }

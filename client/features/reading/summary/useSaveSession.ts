@@ -1,0 +1,86 @@
+import type { Ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Day, Id } from '@contract/records'
+import { useGoBack } from '@/components/layout/useGoBack'
+import { isNotFound } from '@/core/api'
+import { willBeRetried } from '@/core/outbox'
+import { saveSessionState } from '@/core/sessionTimerStorage'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+import { addDays, dayKey } from '@/utils/dates/days'
+import type { StoppedSession } from '@/utils/reading/readingSession'
+import type { usePositionInBook } from '../progress/usePositionInBook'
+import type { useStoppedSession } from './useStoppedSession'
+
+/** Saves a session with the position that the reader reached, finishes the book if asked to, and leaves the page. */
+export function useSaveSession(
+  userBookId: Id,
+  { mustConfirmMinutes, sessionToSave, savedResult, isStored, removeFromDevice }: ReturnType<typeof useStoppedSession>,
+  position: ReturnType<typeof usePositionInBook>,
+  lastDay: Readonly<Ref<Day>>,
+) {
+  const router = useRouter()
+  const leave = useGoBack()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+
+  /** Leaves the page after the book was removed from the library, which deletes its sessions, too. */
+  function leaveRemovedBook() {
+    removeFromDevice()
+    ui.toast('session.bookGone')
+    leave('/home')
+  }
+
+  async function saveSession(session: StoppedSession) {
+    // Store the confirmed minutes, so that a reload of the page suggests them again.
+    if (mustConfirmMinutes && isStored()) saveSessionState(session, userBookId)
+    const endPage = position.page.value
+    const { percent } = position.changedPosition.value
+    const isSaved = savedResult.value?.session.endPage === endPage
+      && (percent === undefined || percent === savedResult.value.userBook.percent)
+    if (!isSaved) await library.saveSession(session, endPage, percent)
+  }
+
+  async function savePosition() {
+    const { page, percent } = position.changedPosition.value
+    const hasNewPage = page !== undefined && page !== library.books.get(userBookId)?.progressPage
+    if (hasNewPage || percent !== undefined) await library.progress(userBookId, page, 0, percent)
+  }
+
+  async function saveSessionOrPosition() {
+    const wasConfirmedElsewhere = mustConfirmMinutes && !savedResult.value && !isStored()
+    if (sessionToSave.value && !wasConfirmedElsewhere) await saveSession(sessionToSave.value)
+    else await savePosition()
+  }
+
+  function finishBook() {
+    const book = library.books.get(userBookId)
+    const endedYesterday = sessionToSave.value !== null && lastDay.value === addDays(dayKey(), -1)
+    const isFinishedAlready = book?.status === 'read'
+    const wasStartedLater = (book?.startedOn ?? '') > lastDay.value
+    // A reader who finishes a book in the evening may say so only after midnight.
+    const finishedYesterday = endedYesterday && !isFinishedAlready && !wasStartedLater
+    return library.patch(userBookId, { status: 'read', ...(finishedYesterday && { finishedOn: lastDay.value }) })
+  }
+
+  const { busy, run } = useAction(async (bookFinished: boolean) => {
+    await saveSessionOrPosition().catch(error => {
+      // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
+      if (bookFinished || !willBeRetried(error)) throw error
+      ui.toast('session.kept', 'info')
+    })
+    if (bookFinished) await finishBook()
+    // If the page is reloaded before this point, it still needs the stored session.
+    removeFromDevice()
+  }, {
+    onSuccess: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    handleError: error => {
+      if (!isNotFound(error)) return false
+      leaveRemovedBook()
+      return true
+    },
+  })
+
+  return { busy, done: () => run(false), saveAndFinishBook: () => run(true), leaveRemovedBook }
+}

@@ -1,0 +1,55 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import type { Id } from '@contract/records'
+import { findUnsentSession } from '@/core/outbox'
+import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
+import { useAuthStore } from '@/stores/auth'
+import { useLibraryStore } from '@/stores/library'
+import {
+  isImplausiblyLong, isLongEnoughToSave, isStopped, ranOvernight, sessionElapsedMs, withMinutesRead,
+  type StoppedSession,
+} from '@/utils/reading/readingSession'
+
+/** Finds the session that was just stopped, and lets the reader correct its minutes if the timer was forgotten. */
+export function useStoppedSession(userBookId: Id) {
+  const auth = useAuthStore()
+  const library = useLibraryStore()
+  const readerId = auth.me?.id ?? ''
+
+  const state = loadSessionState(userBookId, readerId)
+  // Another window may have started the next session already. That one keeps running.
+  const session = state && isStopped(state) ? state : null
+  const timerMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
+
+  /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
+  const mustConfirmMinutes = session !== null && isImplausiblyLong(session)
+  /** The session as it was last saved, if the server may not have received it before the page was reloaded. */
+  const unsentSession = session && findUnsentSession(readerId, session.sessionId)
+  const suggestsDailyGoal = session !== null && !unsentSession && ranOvernight(session)
+  const minutesRead = ref(suggestsDailyGoal ? auth.settings?.dailyGoalMinutes ?? 20 : timerMinutes)
+
+  const confirmedSession = computed(() =>
+    session && mustConfirmMinutes ? withMinutesRead(session, minutesRead.value) : session)
+  const sessionToSave = computed<StoppedSession | null>(() =>
+    confirmedSession.value && isLongEnoughToSave(confirmedSession.value) ? confirmedSession.value : null)
+
+  /** The server's response to the session, even if the device sent it by itself after reconnecting. */
+  const savedResult = computed(() => {
+    const result = library.stopped[userBookId]
+    return result && result.session.id === session?.sessionId ? result : null
+  })
+  onScopeDispose(() => { delete library.stopped[userBookId] })
+
+  const minutes = computed(() =>
+    savedResult.value ? Math.round(savedResult.value.session.durationS / 60) : minutesRead.value)
+  const endPage = computed(() =>
+    savedResult.value?.session.endPage ?? unsentSession?.endPage ?? session?.startPage)
+
+  /** Whether this session is still stored. Another window may have ended it and started the next one. */
+  const isStored = () => session !== null && loadSessionState(userBookId, readerId)?.sessionId === session.sessionId
+  const removeFromDevice = () => { if (isStored()) saveSessionState(null, userBookId) }
+
+  return {
+    mustConfirmMinutes, minutesRead, minutes, endPage, confirmedSession, sessionToSave, savedResult,
+    isStored, removeFromDevice,
+  }
+}
