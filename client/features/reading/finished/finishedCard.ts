@@ -7,7 +7,7 @@ import { formatShortDay } from '@/utils/dates/dateTexts'
 import { formatCount } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-interface Choices {
+interface CardChoices {
   stars: boolean
   /** Null when there is none, or it isn't to be shown. */
   quote: string | null
@@ -15,7 +15,7 @@ interface Choices {
 
 /** What the picture of a finished book tells. */
 export function finishedCard(
-  book: UserBook, { stars, quote }: Choices, translate: TranslateText, locale: Locale,
+  book: UserBook, { stars, quote }: CardChoices, translate: TranslateText, locale: Locale,
 ): FinishedCardModel {
   const { title, coverUrl } = book.book
   return {
@@ -23,11 +23,11 @@ export function finishedCard(
     label: translate('kast.bookShare.label', {}),
     rating: stars ? book.rating : null,
     quote,
-    figures: figures(book, translate, locale),
+    figures: cardFigures(book, translate, locale),
   }
 }
 
-function figures(
+function cardFigures(
   { startedOn, finishedOn, pageCount }: UserBook, translate: TranslateText, locale: Locale,
 ): CardFigure[] {
   const days = readingDays(startedOn, finishedOn)

@@ -8,15 +8,16 @@ import type { TranslateText } from '@/utils/texts/textLabels'
  */
 export function finishedLine(
   { finishedOn }: Pick<UserBook, 'finishedOn'>,
-  { booksReadThisYear: read, booksGoal: goal }: Pick<HomeData, 'booksReadThisYear' | 'booksGoal'>,
+  { booksReadThisYear, booksGoal }: Pick<HomeData, 'booksReadThisYear' | 'booksGoal'>,
   today: Day,
   translate: TranslateText,
 ): string[] {
   const year = today.slice(0, 4)
   // An evening may last into the next day.
   const isLatest = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
-  if (!(read > 0) || !isLatest) return []
-  const nth = translate('finished.nth', { n: read, year })
-  if (!goal) return [nth]
-  return [nth, goal > read ? translate('finished.toGoal', { n: goal - read }) : translate('finished.goalReached', {})]
+  if (!(booksReadThisYear > 0) || !isLatest) return []
+  const bookOfYear = translate('finished.nth', { n: booksReadThisYear, year })
+  if (!booksGoal) return [bookOfYear]
+  const booksLeft = booksGoal - booksReadThisYear
+  return [bookOfYear, booksLeft > 0 ? translate('finished.toGoal', { n: booksLeft }) : translate('finished.goalReached', {})]
 }

@@ -12,7 +12,7 @@ import { finishedLine } from './finishedTexts'
 export function useFinishedBook(userBookId: Id) {
   const { t } = useTranslate()
   const ui = useUiStore()
-  const explain = useBookErrorHandler()
+  const handleBookError = useBookErrorHandler()
   const library = useLibraryStore()
 
   const book = computed(() => library.books.get(userBookId))
@@ -25,15 +25,15 @@ export function useFinishedBook(userBookId: Id) {
   /** Before the books have been counted anew it only keeps its place: it would be one too low. */
   const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, today, t) : [])
 
-  async function load() {
+  async function refetch() {
     await library.get(userBookId, true)
     await library.loadHome()
     hasFreshCount.value = true
   }
-  const open = () => load().catch(explain)
-  useAutoRefetch(load)
+  const loadBook = () => refetch().catch(handleBookError)
+  useAutoRefetch(refetch)
 
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 
-  return { book, badges, line, hasFreshCount, open, rate }
+  return { book, badges, line, hasFreshCount, loadBook, rate }
 }

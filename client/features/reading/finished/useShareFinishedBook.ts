@@ -30,27 +30,27 @@ export function useShareFinishedBook(userBookId: Id) {
   })
 
   const page = getCurrentScope()
-  async function open() {
+  async function loadCard() {
     try {
-      const [found, privacy, written] = await Promise.all([
+      const [loadedBook, privacy, savedReview] = await Promise.all([
         library.get(userBookId, true),
         call('GET /privacy/shelves'),
         loadSavedReview(userBookId),
       ])
       const shelf = typeof query.tab === 'string' ? query.tab : null
-      if (!canShareFinished(found, shelfVisibilities(privacy, found.status, shelf))) {
-        if (page?.active) await router.replace(`/book/${found.book.id}`)
+      if (!canShareFinished(loadedBook, shelfVisibilities(privacy, loadedBook.status, shelf))) {
+        if (page?.active) await router.replace(`/book/${loadedBook.book.id}`)
         return
       }
-      showQuote.value = !!written && isForOthers(written.visibility)
-      review.value = written
-      book.value = found
+      showQuote.value = !!savedReview && isForOthers(savedReview.visibility)
+      review.value = savedReview
+      book.value = loadedBook
     } catch (error) {
       useUiStore().apiError(error)
     }
   }
 
-  useAutoRefetch(() => book.value || open())
+  useAutoRefetch(() => book.value || loadCard())
 
-  return { book, quote, card, showStars, showQuote, open }
+  return { book, quote, card, showStars, showQuote, loadCard }
 }

@@ -24,23 +24,23 @@ export function useReview(userBookId: Id) {
   const visibleTo = computed(() => stricterOf(draft.value.visibility, audience.value.value?.most ?? 'everyone'))
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
 
-  const opening = ref(false)
+  const loading = ref(false)
   const failed = ref(false)
-  async function open(report = ui.apiError) {
-    opening.value = true
+  async function loadReview(reportError = ui.apiError) {
+    loading.value = true
     audience.load().catch(ignoreApiError)
     try {
       await review.load(userBookId, (await library.get(userBookId)).rating)
       failed.value = false
     } catch (error) {
       failed.value = true
-      report(error)
+      reportError(error)
     } finally {
-      opening.value = false
+      loading.value = false
     }
   }
 
-  useAutoRefetch(() => failed.value && open(ui.refreshError))
+  useAutoRefetch(() => failed.value && loadReview(ui.refreshError))
 
   const { run: post } = useAction(async () => {
     const saved = await review.save()
@@ -50,5 +50,5 @@ export function useReview(userBookId: Id) {
     return saved
   }, { onSuccess: saved => saved && router.push('/home') })
 
-  return { review, draft, waiting, book, visibleTo, atMax, opening, failed, open, post }
+  return { review, draft, waiting, book, visibleTo, atMax, loading, failed, loadReview, post }
 }

@@ -14,24 +14,24 @@ export function useReviewWarnings(userBookId: Id) {
   const library = useLibraryStore()
   const { review, draft, waiting } = useReviewDraft(userBookId)
 
-  const common = ref(firstTopics())
+  const commonTopics = ref(firstTopics())
   const search = ref('')
   const showAll = ref(false)
 
   const labelOf = (topic: WarningTopic) => t(`warnings.topics.${topic}`)
   const searching = computed(() => search.value.trim() !== '')
-  const shown = computed(() => {
+  const shownTopics = computed(() => {
     if (searching.value) return findTopics(search.value, labelOf)
-    return showAll.value ? warningTopics : common.value
+    return showAll.value ? warningTopics : commonTopics.value
   })
 
-  async function open() {
+  async function loadTopics() {
     const { book, rating } = await library.get(userBookId)
     await review.load(userBookId, rating)
     const { commonWarnings } = await call('GET /books/:id', { params: { id: book.id } })
-    common.value = firstTopics(commonWarnings)
+    commonTopics.value = firstTopics(commonWarnings)
   }
-  useAutoRefetch(open)
+  useAutoRefetch(loadTopics)
 
-  return { review, draft, waiting, search, searching, showAll, shown, labelOf, open }
+  return { review, draft, waiting, search, searching, showAll, shownTopics, labelOf, loadTopics }
 }

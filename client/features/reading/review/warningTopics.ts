@@ -1,14 +1,14 @@
 import { warningTopics, type WarningTopic } from '@contract/keys'
 
-const shownAtFirst = 4
+const commonTopicCount = 4
 
 /** What other readers name most, filled up with the first of all topics. */
 export function firstTopics(common: readonly WarningTopic[] = []): WarningTopic[] {
   const known = common.filter(topic => warningTopics.includes(topic))
-  return [...new Set([...known, ...warningTopics])].slice(0, shownAtFirst)
+  return [...new Set([...known, ...warningTopics])].slice(0, commonTopicCount)
 }
 
 export function findTopics(search: string, labelOf: (topic: WarningTopic) => string): WarningTopic[] {
-  const wanted = search.trim().toLowerCase()
-  return warningTopics.filter(topic => labelOf(topic).toLowerCase().includes(wanted))
+  const searchText = search.trim().toLowerCase()
+  return warningTopics.filter(topic => labelOf(topic).toLowerCase().includes(searchText))
 }

@@ -29,7 +29,7 @@ beforeEach(() => {
 test.each(['leave', 'discard'] as const)('a book that arrives late begins no session after: %s', async end => {
   const server = fakeServer()
   const session = openSession()
-  void session.open()
+  void session.loadSession()
   session[end]()
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
   await flushPromises()
@@ -40,8 +40,8 @@ test.each(['here', 'in another window'])('nor does it begin another one for a re
   const server = fakeServer()
   const running = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000)
   saveSessionState(running, 'emma')
-  const { open, stopAndSave } = openSession()
-  void open()
+  const { loadSession, stopAndSave } = openSession()
+  void loadSession()
   if (where === 'here') {
     void stopAndSave()
   } else {
@@ -55,8 +55,8 @@ test.each(['here', 'in another window'])('nor does it begin another one for a re
 
 test('there is no clock for a book that has left the library', async () => {
   const server = fakeServer()
-  const { open, router } = openSession()
-  void open()
+  const { loadSession, router } = openSession()
+  void loadSession()
   server.call('GET /library/emma').refuse('not_found', 404)
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/home')

@@ -15,74 +15,76 @@ import { isImplausiblyLong, isStopped, isLongEnoughToSave, sessionGoalFraction }
 import { rollOverToday } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
-const usualGoal = 20
-/** What took less time than this is gone without a question. */
-const worthAsking = 5000
+const defaultGoalMinutes = 20
+/** Sessions shorter than this are discarded without a confirmation. */
+const minMsToConfirmDiscard = 5000
 
-/** An evening with one book: the clock, how far it brings the day's goal, and the ways it ends. */
+/** Runs a reading session with one book: its timer, its share of the daily goal, and how it ends. */
 export function useReadingSession(userBookId: Id) {
+  const page = getCurrentScope()
   const router = useRouter()
   const leave = useGoBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
-  const { state, elapsed, elapsedToday, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
+  const { state, elapsedMs, elapsedMsToday, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
 
   const book = computed(() => library.books.get(userBookId))
   const startPage = computed(() => state.value?.startPage ?? book.value?.progressPage ?? 0)
 
   const today = computed(() => library.home?.today)
-  const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
-  const reached = computed(() =>
-    sessionGoalFraction(elapsedToday.value, today.value ? rollOverToday(today.value).minutes : 0, goal.value))
+  const goalMinutes = computed(() =>
+    today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? defaultGoalMinutes)
+  const goalFraction = computed(() => {
+    const minutesBefore = today.value ? rollOverToday(today.value).minutes : 0
+    return sessionGoalFraction(elapsedMsToday.value, minutesBefore, goalMinutes.value)
+  })
 
-  const page = getCurrentScope()
-  const stopping = ref(false)
-
-  // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives, here
-  // or in another window: a session that is open already doesn't wait for it.
-  const isOpen = () => state.value !== null && !isStopped(state.value)
-  const beginNoMore = whenever(
-    () => isOpen() || book.value, () => start(book.value?.progressPage ?? 0), { immediate: true, once: true },
+  // A new session needs the book for its start page. A session that is already open continues without waiting for it.
+  const hasOpenSession = () => state.value !== null && !isStopped(state.value)
+  const cancelAutoStart = whenever(
+    () => hasOpenSession() || book.value, () => start(book.value?.progressPage ?? 0), { immediate: true, once: true },
   )
 
-  async function load() {
+  async function loadBookAndToday() {
     await library.get(userBookId)
     if (today.value?.date !== dayKey()) await library.loadHome()
   }
-  useAutoRefetch(load)
+  useAutoRefetch(loadBookAndToday)
 
-  async function open() {
+  async function loadSession() {
     try {
       await library.get(userBookId)
       await requestNotificationPermission()
-      await load()
+      await loadBookAndToday()
     } catch (error) {
       ui.apiError(error)
-      // A reminder may lead to a book that has left the library. A clock that runs is for the reader to stop.
+      // A reminder may link to a book that was removed. If its timer is still running, the reader has to stop it.
       if (isNotFound(error) && !state.value) leave('/home')
     }
   }
 
+  const stopping = ref(false)
   async function stopAndSave() {
     stopping.value = true
-    beginNoMore()
+    cancelAutoStart()
     const session = stop()
-    // Whoever goes back from the sum mustn't begin a new session by it, nor the browser that loads this page anew while
-    // it waits for the server.
-    const sum = `/reading/${userBookId}/session-done`
-    router.options.history.replace(sum)
-    // Without an answer the device keeps the session, and the summary sends it again.
-    const isCertain = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
-    if (isCertain) await library.saveSession(session).catch(ignoreApiError)
+    // Change the address before saving: a reload, or going back from the summary, would otherwise start a new session.
+    const summaryPath = `/reading/${userBookId}/session-done`
+    router.options.history.replace(summaryPath)
+
+    const needsNoConfirmation = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
+    // If saving fails, the device keeps the session, and the summary sends it again.
+    if (needsNoConfirmation) await library.saveSession(session).catch(ignoreApiError)
     if (!page?.active) return
-    // Without a connection its code may be missing: the reader is told, and can try again. And where another window has
-    // begun the next session meanwhile, that one runs on here, too.
-    await router.replace(sum).catch(() => {})
-    stopping.value = router.currentRoute.value.path === sum
+
+    // The summary doesn't open if its code can't be loaded, or if another window has started the next session. The
+    // reader then stays here, and can stop again.
+    await router.replace(summaryPath).catch(() => {})
+    stopping.value = router.currentRoute.value.path === summaryPath
   }
 
-  // Discarded here, or ended in another window.
+  // The session was discarded here, or ended in another window.
   watch(state, session => {
     if (!session && !stopping.value) leave('/home')
   })
@@ -90,17 +92,17 @@ export function useReadingSession(userBookId: Id) {
   const isConfirmingDiscard = ref(false)
   function discard() {
     isConfirmingDiscard.value = false
-    beginNoMore()
+    cancelAutoStart()
     if (state.value) clear()
     else leave('/home')
   }
   function requestDiscard() {
-    if (elapsed.value < worthAsking) discard()
+    if (elapsedMs.value < minMsToConfirmDiscard) discard()
     else isConfirmingDiscard.value = true
   }
 
   return {
-    book, startPage, goal, reached, elapsed, running, open, toggle, stopping, stopAndSave,
+    book, startPage, goalMinutes, goalFraction, elapsedMs, running, loadSession, toggle, stopping, stopAndSave,
     isConfirmingDiscard, discard, requestDiscard,
   }
 }

@@ -27,7 +27,7 @@ test('the clock runs on while the app is closed, and a pause is exact', () => {
   const evening = openTimer()
   evening.start(12)
   vi.advanceTimersByTime(5_000)
-  expect(evening.elapsed.value).toBe(5_000)
+  expect(evening.elapsedMs.value).toBe(5_000)
   evening.close()
   vi.advanceTimersByTime(60_000)
 
@@ -36,9 +36,9 @@ test('the clock runs on while the app is closed, and a pause is exact', () => {
   expect(reopened.state.value?.startPage, 'an open session goes on').toBe(12)
   vi.advanceTimersByTime(1_250)
   reopened.toggle()
-  expect(reopened.elapsed.value).toBe(66_250)
+  expect(reopened.elapsedMs.value).toBe(66_250)
   vi.advanceTimersByTime(9_000)
-  expect(reopened.elapsed.value).toBe(66_250)
+  expect(reopened.elapsedMs.value).toBe(66_250)
 
   const stopped = reopened.stop()
   expect(reopened.stop()?.sessionId).toBe(stopped?.sessionId)
@@ -57,7 +57,7 @@ test('a clock that is put back takes no time away, and the session moves along',
   vi.advanceTimersByTime(600_000)
   vi.setSystemTime(new Date(2025, 2, 7, 19))
   vi.advanceTimersByTime(60_000)
-  expect(timer.elapsed.value).toBe(660_000)
+  expect(timer.elapsedMs.value).toBe(660_000)
   expect(timer.state.value?.startedAt).toBe(new Date(2025, 2, 7, 18, 50).toISOString())
   timer.close()
 
@@ -65,7 +65,7 @@ test('a clock that is put back takes no time away, and the session moves along',
   const reopened = openTimer()
   reopened.start(12)
   vi.advanceTimersByTime(3_000)
-  expect(reopened.elapsed.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
+  expect(reopened.elapsedMs.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
 })
 
 test.each([
@@ -107,7 +107,7 @@ test('beneath the launch screen, while nobody can tell who is here, the clock ru
   vi.advanceTimersByTime(1_500_000)
   const covered = openTimer(null)
   covered.start(12)
-  expect(covered.elapsed.value).toBe(1_500_000)
+  expect(covered.elapsedMs.value).toBe(1_500_000)
   covered.close()
-  expect(openTimer().elapsed.value).toBe(1_500_000)
+  expect(openTimer().elapsedMs.value).toBe(1_500_000)
 })

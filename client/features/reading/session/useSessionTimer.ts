@@ -11,70 +11,75 @@ import {
 } from '@/utils/reading/readingSession'
 import { sessionMsToday } from '@/utils/reading/sessionDays'
 
-/** A clock that is put right by less is let be. */
-const clockPlay = 2000
+/** Smaller corrections of the device's clock are ignored. */
+const clockToleranceMs = 2000
 
-/** The clock of a reading session. The device keeps it, so that it runs on while the app is closed. */
+/** Measures a reading session. The device stores its state, so that the timer continues while the app is closed. */
 export function useSessionTimer(userBookId: Id) {
-  // Beneath the launch screen nobody is known yet. The clock of whoever was here last runs on there.
+  // While the launch screen is shown, the reader isn't known yet. Show the last reader's session meanwhile.
   const readerId = useAuthStore().me?.id ?? lastReaderId() ?? ''
   const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
   const now = ref(Date.now())
 
-  const elapsed = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
-  /** Since midnight: what was read before is that day's. */
-  const elapsedToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
+  const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
+  /** The time since midnight. Earlier reading counts for the day before. */
+  const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
-  /** By the page's own clock, which nobody can put back, though it may stand still while the device sleeps. */
-  let certain = { elapsed: elapsed.value, at: performance.now() }
+  /** The elapsed time at a moment of `performance.now()`, which nobody can set back, unlike the device's clock. */
+  let checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
 
   function tick() {
     now.value = Date.now()
     if (!state.value || !running.value) return
-    const least = certain.elapsed + performance.now() - certain.at
-    if (least - elapsed.value > clockPlay) keep(withElapsed(state.value, least))
+    const minElapsedMs = checkpoint.elapsedMs + performance.now() - checkpoint.at
+    const wasClockSetBack = minElapsedMs - elapsedMs.value > clockToleranceMs
+    if (wasClockSetBack) save(withElapsed(state.value, minElapsedMs))
   }
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
 
-  function show(next: SessionTimerState | null) {
-    state.value = next
+  function show(newState: SessionTimerState | null) {
+    state.value = newState
     now.value = Date.now()
-    certain = { elapsed: elapsed.value, at: performance.now() }
+    checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
   }
 
-  function keep<State extends SessionTimerState | null>(next: State): State {
-    saveSessionState(next, userBookId)
-    show(next)
-    return next
+  function save<State extends SessionTimerState | null>(newState: State): State {
+    saveSessionState(newState, userBookId)
+    show(newState)
+    return newState
   }
 
-  // Two windows show one session, and the way back may bring a page out of the browser's memory as it was left: what is
-  // stopped in one of them must not be counted again by the other.
-  const showKept = () => show(loadSessionState(userBookId, readerId))
-  useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showKept() })
-  useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showKept() })
+  // Another window may change the session, and the browser may restore this page from memory with an old state. Without
+  // the stored state, a session that was stopped elsewhere would be counted twice.
+  const showStoredState = () => show(loadSessionState(userBookId, readerId))
+  useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
+  useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
 
-  /** Goes on with a session that is still open, else begins one. */
+  /** Continues the open session, or starts a new one. */
   function start(startPage: number) {
-    const open = state.value && !isStopped(state.value) ? state.value : null
-    // Written anew, it would undo what another window has done just now. Only a clock that was put back needs that.
-    if (open && (open.runningSince ?? 0) <= Date.now()) return
-    keep(open ? withElapsed(open, sessionElapsedMs(open)) : newSessionState({ readerId, userBookId, startPage }))
+    const openSession = state.value && !isStopped(state.value) ? state.value : null
+    if (!openSession) {
+      save(newSessionState({ readerId, userBookId, startPage }))
+      return
+    }
+    // Save an open session only if the clock was set back: saving could undo what another window has just changed.
+    const startsInFuture = (openSession.runningSince ?? 0) > Date.now()
+    if (startsInFuture) save(withElapsed(openSession, sessionElapsedMs(openSession)))
   }
 
   function toggle() {
     tick()
-    if (state.value) keep(running.value ? pauseSession(state.value) : resumeSession(state.value))
+    if (state.value) save(running.value ? pauseSession(state.value) : resumeSession(state.value))
   }
 
   function stop(): StoppedSession | null {
     tick()
-    return state.value && keep(stopSession(state.value))
+    return state.value && save(stopSession(state.value))
   }
 
-  const clear = () => { keep(null) }
+  const clear = () => { save(null) }
 
-  return { state, elapsed, elapsedToday, running, start, toggle, stop, clear }
+  return { state, elapsedMs, elapsedMsToday, running, start, toggle, stop, clear }
 }

@@ -6,63 +6,70 @@ import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 
-/** Where a book stands in its reader's life: being read, finished or put aside, since when and until when. */
+/** Loads and changes the status and dates of a book, and starts a reread if the reader asks for one. */
 export function useBookStatus(userBookId: Id) {
   const page = getCurrentScope()
   const router = useRouter()
   const ui = useUiStore()
   const library = useLibraryStore()
 
-  /** Changes show at once, and the library takes back those that fail. */
+  /** Includes changes that aren't saved yet. The library rolls back those that fail. */
   const book = computed(() => library.books.get(userBookId))
   const wantsReread = ref(false)
   const leaving = ref(false)
 
-  const explain = useBookErrorHandler()
-  const ask = () => library.get(userBookId, true)
-  const open = () => ask().catch(explain)
-  useAutoRefetch(ask)
-  let changed: Promise<unknown> | undefined
+  const handleBookError = useBookErrorHandler()
+  const refetchBook = () => library.get(userBookId, true)
+  const loadBook = () => refetchBook().catch(handleBookError)
+  useAutoRefetch(refetchBook)
+
+  let latestChange: Promise<unknown> | undefined
   function change(fields: BookChanges) {
-    changed = library.patch(userBookId, fields).catch(ui.apiError)
+    latestChange = library.patch(userBookId, fields).catch(ui.apiError)
   }
 
-  const sheetOf = (id: Id) => `/reading/${id}/progress`
-  /** The new reading, begun on the way out. */
-  let next: UserBook | null = null
+  const progressPath = (id: Id) => `/reading/${id}/progress`
+  let startedReread: UserBook | null = null
 
-  /** Every way out of the sheet begins the new reading that was asked for, and leads to it. */
+  /** Starts the reread if the reader wants one, and returns to the progress page. */
   async function leave() {
     if (leaving.value) return
     leaving.value = true
     try {
       if (wantsReread.value && book.value) {
-        // Only a book that is finished can be begun again, and it may have been finished just now.
-        await changed
-        next = await library.reread(userBookId)
+        // Only a finished book can be reread, and the change that finishes it may still be pending.
+        await latestChange
+        startedReread = await library.reread(userBookId)
       }
-      if (!page?.active) return
-      const { back } = router.options.history.state
-      if (back && (!next || back === sheetOf(userBookId))) router.back()
-      else await router.replace(sheetOf(next?.id ?? userBookId))
+      if (page?.active) await openProgressPage()
     } catch (error) {
       ui.apiError(error)
       leaving.value = false
     }
   }
 
-  // The browser's way back is one of them. A sheet above this one closes first.
+  async function openProgressPage() {
+    const { back: previousPath } = router.options.history.state
+    // After a reread, the guard below replaces the previous progress page with the new one.
+    const canGoBack = startedReread ? previousPath === progressPath(userBookId) : Boolean(previousPath)
+    if (canGoBack) router.back()
+    else await router.replace(progressPath(startedReread?.id ?? userBookId))
+  }
+
   onScopeDispose(router.beforeEach(to => {
-    // The sheet of the earlier reading lies beneath, and makes room with all that was typed there.
-    if (next && next.id !== userBookId && to.path === sheetOf(userBookId)) {
-      return { path: sheetOf(next.id), replace: true, state: { typed: null } }
+    const leadsToEarlierReading = to.path === progressPath(userBookId)
+    if (startedReread && startedReread.id !== userBookId && leadsToEarlierReading) {
+      // The position typed for the earlier reading doesn't apply to the reread.
+      return { path: progressPath(startedReread.id), replace: true, state: { typed: null } }
     }
-    // A link, such as that to the cover's colour, begins nothing. Who turns back stands at the other entry already.
-    const isEntered = router.options.history.location === to.fullPath
-    if (next || !isEntered || !wantsReread.value || !book.value) return true
+    // The browser's back button changes the address before this guard runs, and a link only afterwards. Going back
+    // starts the reread that the reader wants. A link, such as that to the cover colour, doesn't.
+    const isBackNavigation = router.options.history.location === to.fullPath
+    const mustStartReread = isBackNavigation && wantsReread.value && book.value && !startedReread
+    if (!mustStartReread) return true
     void leave()
     return false
   }))
 
-  return { book, wantsReread, leaving, open, change, leave }
+  return { book, wantsReread, leaving, loadBook, change, leave }
 }

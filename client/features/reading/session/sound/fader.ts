@@ -1,8 +1,8 @@
 const curvePoints = 32
 
 /** How loud it is on the way from one gain to another, from 0 to 1. Two sounds that cross keep their power together. */
-function gainAt(from: number, to: number, way: number): number {
-  const angle = Math.min(1, Math.max(0, way)) * Math.PI / 2
+function gainAt(from: number, to: number, progress: number): number {
+  const angle = Math.min(1, Math.max(0, progress)) * Math.PI / 2
   return to > from ? from + (to - from) * Math.sin(angle) : to + (from - to) * Math.cos(angle)
 }
 
@@ -11,16 +11,16 @@ export function createFader(context: AudioContext, gain: number, output: AudioNo
   const node = context.createGain()
   node.gain.value = gain
   node.connect(output)
-  let ramp = { from: gain, to: gain, begun: 0, seconds: 1 }
+  let lastFade = { from: gain, to: gain, startedAt: 0, seconds: 1 }
 
   function fadeTo(to: number, seconds: number) {
-    const begun = context.currentTime
+    const startedAt = context.currentTime
     // Not every browser tells the gain that a running curve has reached.
-    const from = gainAt(ramp.from, ramp.to, (begun - ramp.begun) / ramp.seconds)
-    ramp = { from, to, begun, seconds }
+    const from = gainAt(lastFade.from, lastFade.to, (startedAt - lastFade.startedAt) / lastFade.seconds)
+    lastFade = { from, to, startedAt, seconds }
     const curve = Float32Array.from({ length: curvePoints }, (_, i) => gainAt(from, to, i / (curvePoints - 1)))
     node.gain.cancelScheduledValues(0)
-    node.gain.setValueCurveAtTime(curve, begun, seconds)
+    node.gain.setValueCurveAtTime(curve, startedAt, seconds)
   }
 
   return { node, fadeTo }

@@ -2,14 +2,13 @@ import { latestOnly } from '@/core/latest'
 import { createFader, type Fader } from './fader'
 import { soundLoop, soundUrl, type AmbientSound, type SoundPlayer } from './sounds'
 
-// In seconds.
-const fadeIn = 1.5
-const crossFade = 1
-const fadeOut = 0.6
-const afterFade = 0.05
+const fadeInSeconds = 1.5
+const crossFadeSeconds = 1
+const fadeOutSeconds = 0.6
+const stopDelaySeconds = 0.05
 
-/** When nothing is heard any more, in milliseconds. */
-const silentAfter = 700
+/** When a sound that fades out is certainly silent. */
+const silentAfterMs = 700
 
 declare global {
   interface Navigator {
@@ -27,35 +26,35 @@ interface Voice {
 export function createMixer(): SoundPlayer {
   const files = new Map<AmbientSound, Promise<ArrayBuffer>>()
   const startCall = latestOnly()
-  let desk: { context: AudioContext, master: Fader } | null = null
+  let output: { context: AudioContext, master: Fader } | null = null
   let voice: Voice | null = null
   let muted = false
 
   /** Only now, in answer to a press: before one, browsers allow no sound. */
-  function openDesk() {
-    if (!desk) {
+  function openOutput() {
+    if (!output) {
       const context = new AudioContext()
-      desk = { context, master: createFader(context, muted ? 0 : 1, context.destination) }
+      output = { context, master: createFader(context, muted ? 0 : 1, context.destination) }
     }
     // A silenced phone then plays it all the same.
     if (navigator.audioSession) navigator.audioSession.type = 'playback'
-    desk.context.resume().catch(() => {})
-    return desk
+    output.context.resume().catch(() => {})
+    return output
   }
 
-  function load(sound: AmbientSound): Promise<ArrayBuffer> {
-    const known = files.get(sound)
-    if (known) return known
+  function loadSound(sound: AmbientSound): Promise<ArrayBuffer> {
+    const loadedFile = files.get(sound)
+    if (loadedFile) return loadedFile
     const file = fetchSound(sound)
     files.set(sound, file)
     file.catch(() => files.delete(sound))
     return file
   }
 
-  function silence(seconds: number) {
-    if (!desk || !voice) return
+  function fadeOut(seconds: number) {
+    if (!output || !voice) return
     voice.fader.fadeTo(0, seconds)
-    voice.source.stop(desk.context.currentTime + seconds + afterFade)
+    voice.source.stop(output.context.currentTime + seconds + stopDelaySeconds)
     voice = null
   }
 
@@ -63,45 +62,45 @@ export function createMixer(): SoundPlayer {
     async play(choice) {
       const isNewest = startCall()
       if (choice === 'off') {
-        silence(fadeOut)
-        setTimeout(() => { if (isNewest()) void desk?.context.suspend() }, silentAfter)
+        fadeOut(fadeOutSeconds)
+        setTimeout(() => { if (isNewest()) void output?.context.suspend() }, silentAfterMs)
         return
       }
       if (!('AudioContext' in window)) return
 
-      const { context, master } = openDesk()
+      const { context, master } = openOutput()
       try {
         // Decoding uses the bytes up.
-        const buffer = await context.decodeAudioData((await load(choice)).slice(0))
+        const buffer = await context.decodeAudioData((await loadSound(choice)).slice(0))
         if (!isNewest()) return
-        const seconds = voice ? crossFade : fadeIn
-        silence(seconds)
+        const seconds = voice ? crossFadeSeconds : fadeInSeconds
+        fadeOut(seconds)
         voice = startVoice(context, buffer, master.node)
         voice.fader.fadeTo(1, seconds)
       } catch (error) {
         if (!isNewest()) return
-        silence(fadeOut)
+        fadeOut(fadeOutSeconds)
         throw error
       }
     },
 
-    mute(wanted) {
-      muted = wanted
-      desk?.master.fadeTo(muted ? 0 : 1, fadeOut)
+    mute(isMuted) {
+      muted = isMuted
+      output?.master.fadeTo(muted ? 0 : 1, fadeOutSeconds)
     },
 
     close() {
       startCall()
-      silence(fadeOut)
-      const leaving = desk
-      desk = null
-      setTimeout(() => { void leaving?.context.close() }, silentAfter)
+      fadeOut(fadeOutSeconds)
+      const closedOutput = output
+      output = null
+      setTimeout(() => { void closedOutput?.context.close() }, silentAfterMs)
     },
   }
 }
 
-function startVoice(context: AudioContext, buffer: AudioBuffer, output: AudioNode): Voice {
-  const fader = createFader(context, 0, output)
+function startVoice(context: AudioContext, buffer: AudioBuffer, destination: AudioNode): Voice {
+  const fader = createFader(context, 0, destination)
   const source = new AudioBufferSourceNode(context, {
     buffer, loop: true, loopStart: soundLoop.start, loopEnd: soundLoop.end,
   })

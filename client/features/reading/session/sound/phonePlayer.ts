@@ -2,7 +2,7 @@ import { latestOnly } from '@/core/latest'
 import { soundLoop, soundUrl, type SoundPlayer } from './sounds'
 
 /** How far into the file it may begin, in seconds. */
-const latestStart = 57.6
+const maxStartSeconds = 57.6
 
 /** In the web view of an iPhone only a media element plays on while the phone is silenced. */
 export function createPhonePlayer(): SoundPlayer {
@@ -18,7 +18,7 @@ export function createPhonePlayer(): SoundPlayer {
 
       audio.src = soundUrl(choice)
       audio.addEventListener('loadedmetadata', () => {
-        audio.currentTime = soundLoop.start + Math.random() * latestStart
+        audio.currentTime = soundLoop.start + Math.random() * maxStartSeconds
       }, { once: true })
       // A sound that has made room for the next one counts as refused, too.
       await audio.play().catch(error => { if (isNewest()) throw error })
