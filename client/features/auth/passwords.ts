@@ -1,4 +1,4 @@
 /** The server asks for as many, and says so less quickly. */
-const fewestCharacters = 10
+const minCharacters = 10
 
-export const isPasswordLongEnough = (password: string) => password.length >= fewestCharacters
+export const isPasswordLongEnough = (password: string) => password.length >= minCharacters

@@ -16,27 +16,27 @@ export function useLogin() {
   const login = ref('')
   const password = ref('')
   const busy = ref(false)
-  const error = ref<MessageKey | ''>('')
+  const errorKey = ref<MessageKey | ''>('')
   // What is being mended is no longer wrong.
-  watch([login, password], () => { error.value = '' })
+  watch([login, password], () => { errorKey.value = '' })
 
   async function signIn() {
-    error.value = ''
+    errorKey.value = ''
     busy.value = true
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
       onboarding.discardGuestAnswers()
       await router.push(takeRedirect() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
-    } catch (fault) {
-      if (isRefusal(fault)) error.value = 'errors.invalid_credentials'
-      else ui.apiError(fault)
+    } catch (error) {
+      if (isWrongCredentials(error)) errorKey.value = 'errors.invalid_credentials'
+      else ui.apiError(error)
     } finally {
       busy.value = false
     }
   }
 
-  return { login, password, busy, error, signIn }
+  return { login, password, busy, errorKey, signIn }
 }
 
-const isRefusal = (error: unknown) =>
+const isWrongCredentials = (error: unknown) =>
   error instanceof ApiError && (error.code === 'invalid_credentials' || error.status === 401)

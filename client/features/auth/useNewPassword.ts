@@ -8,7 +8,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
 import { isPasswordLongEnough } from './passwords'
 
-const errorsOfForm = ['invalid_token', 'weak_password']
+const formErrorCodes = ['invalid_token', 'weak_password']
 
 /** Chooses a new password with the token of a mailed link. */
 export function useNewPassword() {
@@ -19,17 +19,17 @@ export function useNewPassword() {
   const done = ref(false)
   /** An answer got lost: if the server took the password, the link is used up, and would be called expired. */
   const mayBeSaved = ref(false)
-  const error = ref<MessageKey | ''>('')
+  const errorKey = ref<MessageKey | ''>('')
 
   const state = computed(() => {
     if (done.value) return 'done'
-    if (error.value === 'errors.invalid_token') return 'expired'
+    if (errorKey.value === 'errors.invalid_token') return 'expired'
     return token ? 'form' : 'noToken'
   })
 
   const { busy, run } = useAction(
     () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
-    { onSuccess: showDone, handleError: explain },
+    { onSuccess: showDone, handleError: showError },
   )
 
   function showDone() {
@@ -37,19 +37,19 @@ export function useNewPassword() {
     restoreRedirect()
   }
 
-  function explain(fault: unknown): boolean {
-    if (isNetworkError(fault)) {
+  function showError(error: unknown): boolean {
+    if (isNetworkError(error)) {
       mayBeSaved.value = true
       restoreRedirect()
     }
-    const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
-    if (isOfForm) error.value = dynamicKey(`errors.${fault.code}`)
-    return isOfForm
+    const isFormError = error instanceof ApiError && formErrorCodes.includes(error.code)
+    if (isFormError) errorKey.value = dynamicKey(`errors.${error.code}`)
+    return isFormError
   }
 
   async function save() {
-    error.value = isPasswordLongEnough(password.value) ? '' : 'errors.weak_password'
-    if (!error.value) await run()
+    errorKey.value = isPasswordLongEnough(password.value) ? '' : 'errors.weak_password'
+    if (!errorKey.value) await run()
   }
 
   const { busy: leaving, run: signOut } = useAction(async () => {
@@ -64,16 +64,16 @@ export function useNewPassword() {
     ? { busy: leaving.value, onClick: () => signOut() }
     : { to: '/login' })
 
-  return { state, mayBeSaved, password, busy, error, save, loginButtonProps }
+  return { state, mayBeSaved, password, busy, errorKey, save, loginButtonProps }
 }
 
 /**
  * It must not stay where it can be read over a shoulder, in the history or in a copied address; only an app that is
  * about to start afresh needs it there once more.
  */
-function takeTokenFromAddress(startsAfresh: boolean): string {
+function takeTokenFromAddress(willReload: boolean): string {
   const { path, query: { token, ...query }, hash } = useRoute()
   if (typeof token !== 'string' || !token) return ''
-  if (!startsAfresh) void useRouter().replace({ path, query, hash })
+  if (!willReload) void useRouter().replace({ path, query, hash })
   return token
 }

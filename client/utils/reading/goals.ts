@@ -20,10 +20,10 @@ export interface GoalRing {
 export function goalRings(
   minutesToday: number, dailyGoal: number, weekMinutes: readonly number[], booksRead: number, booksGoal: number | null,
 ): Record<'minutes' | 'hours' | 'books', GoalRing> {
-  const week = weekMinutes.reduce((sum, minutes) => sum + minutes, 0)
+  const minutesThisWeek = weekMinutes.reduce((sum, minutes) => sum + minutes, 0)
   return {
     minutes: { n: minutesToday, frac: goalFraction(minutesToday, dailyGoal) },
-    hours: { n: Math.round(week / 60), frac: goalFraction(week, dailyGoal * 7) },
+    hours: { n: Math.round(minutesThisWeek / 60), frac: goalFraction(minutesThisWeek, dailyGoal * 7) },
     books: { n: booksRead, frac: goalFraction(booksRead, booksGoal) },
   }
 }
@@ -36,13 +36,15 @@ export function stepWithWrap(value: number, direction: number, step: number, min
 }
 
 /** Null is no goal: below the smallest one, and where the first step up begins at a usual figure. */
-const stepGoal = (goal: number | null, change: number, smallest: number, usual: number, largest: number) => {
-  if (goal === null) return change > 0 ? usual : null
-  return goal + change < smallest ? null : Math.min(largest, goal + change)
+const stepGoal = (goal: number | null, change: number, limits: { min: number, first: number, max: number }) => {
+  if (goal === null) return change > 0 ? limits.first : null
+  return goal + change < limits.min ? null : Math.min(limits.max, goal + change)
 }
 
-export const stepBooksGoal = (books: number | null, step: number) => stepGoal(books, step, 1, 24, 1000)
-export const stepPagesGoal = (pages: number | null, step: number) => stepGoal(pages, step * 25, 25, 250, 100_000)
+export const stepBooksGoal = (books: number | null, step: number) =>
+  stepGoal(books, step, { min: 1, first: 24, max: 1000 })
+export const stepPagesGoal = (pages: number | null, step: number) =>
+  stepGoal(pages, step * 25, { min: 25, first: 250, max: 100_000 })
 
 /** In December a new goal is one for next year. */
 export const goalYear = (date = new Date()) => date.getFullYear() + (date.getMonth() === 11 ? 1 : 0)
@@ -52,5 +54,5 @@ export const stepDailyMinutes = (minutes: number, direction: number) => clamp(mi
 
 /** The selection keeps the order of the list, in whichever order it was made. */
 export function toggleGenre(selected: readonly string[], key: Genre): Genre[] {
-  return genreKeys.filter(genre => selected.includes(genre) !== (genre === key))
+  return genreKeys.filter(genre => genre === key ? !selected.includes(genre) : selected.includes(genre))
 }

@@ -15,14 +15,15 @@ type SavedBlocks = readonly { key: string, visible?: boolean }[] | null | undefi
 export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
   const blocks: Block[] = []
   for (const { key, visible } of saved ?? []) {
-    const known = blockKeys.find(other => other === key)
-    if (known && !blocks.some(block => block.key === known)) blocks.push({ key: known, visible: visible !== false })
+    const knownKey = blockKeys.find(blockKey => blockKey === key)
+    const isDuplicate = blocks.some(block => block.key === knownKey)
+    if (knownKey && !isDuplicate) blocks.push({ key: knownKey, visible: visible !== false })
   }
   for (const key of blockKeys) {
     if (blocks.some(block => block.key === key)) continue
     // The recap looks back on the week that the stamps show.
-    const place = key === 'recap' ? blocks.findIndex(block => block.key === 'stamps') + 1 : blocks.length
-    blocks.splice(place, 0, { key, visible: true })
+    const index = key === 'recap' ? blocks.findIndex(block => block.key === 'stamps') + 1 : blocks.length
+    blocks.splice(index, 0, { key, visible: true })
   }
   return blocks
 }
@@ -33,13 +34,15 @@ export const isDateBlockVisible = (saved: SavedBlocks): boolean =>
 /** The books on the home screen: the chosen ones, else the one that suggests itself. */
 export function homePickBooks(reading: readonly UserBook[], chosen: readonly Id[], automatic: Id | null): UserBook[] {
   const find = (id: Id | null) => reading.find(book => book.id === id)
-  const picked = chosen.flatMap(id => find(id) ?? [])
-  return picked.length ? picked : [find(automatic) ?? reading[0] ?? []].flat()
+  const chosenBooks = chosen.flatMap(id => find(id) ?? [])
+  if (chosenBooks.length) return chosenBooks
+  const suggestedBook = find(automatic) ?? reading[0]
+  return suggestedBook ? [suggestedBook] : []
 }
 
-const mostHomeBooks = 2
+const maxHomeBooks = 2
 
 export function toggleHomePick(picked: readonly Id[], id: Id): readonly Id[] {
   if (picked.includes(id)) return picked.filter(other => other !== id)
-  return picked.length < mostHomeBooks ? [...picked, id] : picked
+  return picked.length < maxHomeBooks ? [...picked, id] : picked
 }

@@ -57,15 +57,15 @@ export function withElapsed(state: SessionTimerState, elapsedMs: number, now = D
 /** One that is over before a second has passed was begun by mistake. */
 export const isLongEnoughToSave = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
 
-const longestBelieved = 3 * 3_600_000
+const maxPlausibleMs = 3 * 3_600_000
 
 /** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
-export const isImplausiblyLong = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
+export const isImplausiblyLong = (session: StoppedSession) => sessionElapsedMs(session) > maxPlausibleMs
 
 /** Whether the timer was most likely left running overnight, rather than paused between several evenings. */
 export function ranOvernight(session: StoppedSession): boolean {
   const dayCount = sessionDays(session).length
-  return dayCount > 1 && sessionElapsedMs(session) / dayCount > longestBelieved
+  return dayCount > 1 && sessionElapsedMs(session) / dayCount > maxPlausibleMs
 }
 
 /** The same session, as long as its reader says. It ended when the clock was forgotten, often the evening before. */
@@ -94,12 +94,12 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
 
 /** How long a session was, and on which days: it belongs to those on which it was read, however late it is sent. */
 function sessionTimes(state: StoppedSession): SessionTimes {
-  const days = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
-  const last = days.pop()
+  const earlierDays = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
+  const lastDay = earlierDays.pop()
   return {
     durationS: Math.round(sessionElapsedMs(state) / 1000),
-    localDate: last?.localDate ?? dayKey(new Date(state.stoppedAt)),
-    ...(days.length && { earlier: days.length === 1 ? days[0] : days }),
+    localDate: lastDay?.localDate ?? dayKey(new Date(state.stoppedAt)),
+    ...(earlierDays.length && { earlier: earlierDays.length === 1 ? earlierDays[0] : earlierDays }),
   }
 }
 
@@ -108,7 +108,7 @@ export const daysRead = (state: StoppedSession) => splitSessionByDay(sessionTime
 
 /** What the server keeps of a session. A percentage tells how far it came in a book without pages. */
 export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {
-  const { durationS, ...days } = sessionTimes(state)
+  const { durationS, ...dates } = sessionTimes(state)
   return {
     id: state.sessionId,
     userBookId: state.userBookId,
@@ -117,15 +117,16 @@ export function sessionRecord(state: StoppedSession, endPage: number, percent?: 
     startPage: state.startPage,
     endPage,
     ...(percent !== undefined && { percent }),
-    ...days,
+    ...dates,
   }
 }
 
 /** 12:34, and from an hour on 1:02:03. */
 export function formatDuration(ms: number): string {
   const seconds = Math.floor(ms / 1000)
-  const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map(part => String(part).padStart(2, '0')).join(':')
-  return seconds < 3600 ? clock : `${Math.floor(seconds / 3600)}:${clock}`
+  const minutesAndSeconds = [Math.floor(seconds / 60) % 60, seconds % 60]
+    .map(part => String(part).padStart(2, '0')).join(':')
+  return seconds < 3600 ? minutesAndSeconds : `${Math.floor(seconds / 3600)}:${minutesAndSeconds}`
 }
 
 /** How much of the daily goal is reached during a session. */

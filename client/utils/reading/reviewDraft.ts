@@ -28,13 +28,13 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
 export function fitInsertion(text: string, caret: number, limit = reviewTextMax): { text: string, caret: number } {
   const excess = [...text].length - limit
   if (excess <= 0) return { text, caret }
-  const before = [...text.slice(0, caret)].slice(0, -excess).join('')
-  return { text: before + text.slice(caret), caret: before.length }
+  const textBeforeCaret = [...text.slice(0, caret)].slice(0, -excess).join('')
+  return { text: textBeforeCaret + text.slice(caret), caret: textBeforeCaret.length }
 }
 
-export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = maxMoods): Mood[] {
+export function toggleMoodPick(moods: readonly Mood[], mood: Mood, max = maxMoods): Mood[] {
   if (moods.includes(mood)) return moods.filter(other => other !== mood)
-  return moods.length < most ? [...moods, mood] : [...moods]
+  return moods.length < max ? [...moods, mood] : [...moods]
 }
 
 export function toggleWarningPick(warnings: readonly ReviewWarning[], topic: WarningTopic): ReviewWarning[] {

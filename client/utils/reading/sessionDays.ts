@@ -9,26 +9,27 @@ export type TimeByDay = Record<Day, number>
 export function timeByDay(state: SessionTimerState, now = Date.now()): TimeByDay {
   const { accumulatedMs, runningSince, pausedAt, startedAt } = state
   // An app from before has kept no days.
-  const days = state.byDay ? { ...state.byDay } : { [dayKey(new Date(pausedAt ?? startedAt))]: accumulatedMs }
-  for (let from = runningSince ?? now; from < now;) {
+  const msByDay = state.byDay ? { ...state.byDay } : { [dayKey(new Date(pausedAt ?? startedAt))]: accumulatedMs }
+  let from = runningSince ?? now
+  while (from < now) {
     const day = dayKey(new Date(from))
     const midnight = new Date(from).setHours(24, 0, 0, 0)
-    days[day] = (days[day] ?? 0) + Math.min(now, midnight) - from
+    msByDay[day] = (msByDay[day] ?? 0) + Math.min(now, midnight) - from
     from = midnight
   }
-  return days
+  return msByDay
 }
 
 /** The days of a session in their order, up to the one on which it ends. */
 export function sessionDays(state: SessionTimerState, now = Date.now()): { day: Day, ms: number }[] {
-  const last = dayKey(new Date(state.stoppedAt ?? now))
-  const days: TimeByDay = {}
+  const lastDay = dayKey(new Date(state.stoppedAt ?? now))
+  const msByDay: TimeByDay = {}
   for (const [day, ms] of Object.entries(timeByDay(state, now))) {
     // Who has flown west may have tomorrow behind them.
-    const date = day < last ? day : last
-    days[date] = (days[date] ?? 0) + ms
+    const date = day < lastDay ? day : lastDay
+    msByDay[date] = (msByDay[date] ?? 0) + ms
   }
-  return Object.entries(days).map(([day, ms]) => ({ day, ms })).filter(({ ms }) => ms > 0)
+  return Object.entries(msByDay).map(([day, ms]) => ({ day, ms })).filter(({ ms }) => ms > 0)
     .sort((a, b) => a.day < b.day ? -1 : 1)
 }
 
@@ -37,11 +38,12 @@ export const sessionMsToday = (state: SessionTimerState, now = Date.now()): numb
   sessionDays(state, now).find(({ day }) => day === dayKey(new Date(now)))?.ms ?? 0
 
 /** The days of a session that took no longer than this. */
-export function limitTimeByDay(days: { day: Day, ms: number }[], most: number): TimeByDay {
-  let left = most
+export function limitTimeByDay(days: { day: Day, ms: number }[], totalMs: number): TimeByDay {
+  let msLeft = totalMs
   return Object.fromEntries(days.map(({ day, ms }, index) => {
-    const time = index === days.length - 1 ? left : Math.min(left, ms)
-    left -= time
-    return [day, time]
+    const isLastDay = index === days.length - 1
+    const msOfDay = isLastDay ? msLeft : Math.min(msLeft, ms)
+    msLeft -= msOfDay
+    return [day, msOfDay]
   }))
 }

@@ -11,7 +11,7 @@ import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 import { dayKey } from '@/utils/dates/days'
 import { clampBooksPerYear, goalYear, stepDailyMinutes } from '@/utils/reading/goals'
 
-/** What a guest has answered so far. */
+/** The answers of a guest, or of a reader who returns to the onboarding. */
 export interface OnboardingDraft {
   genres: Genre[]
   booksPerYear: number
@@ -21,14 +21,14 @@ export interface OnboardingDraft {
   reminderTime: string
 }
 
-/** By their names, as an account or the device holds them: some may be missing or spoilt. */
-type HeldAnswers = Record<string, unknown>
+/** Answers by name, from an account or the device. Some may be missing or invalid. */
+type RawAnswers = Record<string, unknown>
 
-interface KeptAnswers extends HeldAnswers {
-  /** Whose they are, once there is an account: nobody else gets them. */
+interface StoredAnswers extends RawAnswers {
+  /** The account to which the answers belong, once there is one. No other reader gets them. */
   readerId?: Id
-  /** What the account held when they were sent. */
-  before?: HeldAnswers
+  /** The account's values when the answers were sent. */
+  before?: RawAnswers
 }
 
 const storageKey = 'ruvo.onboarding'
@@ -36,24 +36,28 @@ const settingNames = ['genres', 'dailyMinutes', 'reminderEnabled', 'reminderTime
 
 export const defaultReminderTime = '20:30'
 
-/** Keeps the answers on the device until an account has them: a guest has no other place. */
+/** Stores the answers on the device until they are saved in an account. */
 export const useOnboardingStore = defineStore('onboarding', () => {
   const auth = useAuthStore()
-  const stored = shallowRef(readStoredJson<KeptAnswers>(storageKey))
-  /** What no account has yet. */
-  const kept = computed(() => [undefined, auth.me?.id].includes(stored.value?.readerId) ? stored.value : null)
-  /** Whether there is an account that lacks them. */
-  const hasUnsentAnswers = computed(() => kept.value?.readerId !== undefined)
-  /** The settings of an account hold all answers but this one. */
+  const storedAnswers = shallowRef(readStoredJson<StoredAnswers>(storageKey))
+  /** The stored answers, unless they belong to another reader. */
+  const pendingAnswers = computed(() => {
+    const readerId = storedAnswers.value?.readerId
+    const isForAnotherReader = readerId !== undefined && readerId !== auth.me?.id
+    return isForAnotherReader ? null : storedAnswers.value
+  })
+  /** Whether the reader has an account that lacks some of the answers. */
+  const hasUnsentAnswers = computed(() => pendingAnswers.value?.readerId !== undefined)
+  /** The books per year, the only answer that isn't part of the account's settings. */
   const accountGoal = ref<number | null>(null)
-  let handing: Promise<void> | null = null
+  let pendingRequest: Promise<void> | null = null
   readerChanged.on(() => {
     accountGoal.value = null
-    handing = null
+    pendingRequest = null
   })
 
-  const held = (): HeldAnswers => ({ ...answersIn(auth.settings), booksPerYear: accountGoal.value })
-  const draft = computed(() => soundDraft({ ...held(), ...kept.value }))
+  const accountAnswers = (): RawAnswers => ({ ...answersFromSettings(auth.settings), booksPerYear: accountGoal.value })
+  const draft = computed(() => validDraft({ ...accountAnswers(), ...pendingAnswers.value }))
 
   async function loadGoal() {
     if (!auth.signedIn || accountGoal.value) return
@@ -62,83 +66,91 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   }
 
   function update(answers: Partial<OnboardingDraft>) {
-    // An account keeps what isn't changed: not all of it may be known here yet.
-    const { before, ...known }: KeptAnswers = { ...auth.signedIn ? kept.value : draft.value }
-    // What is answered now is newer than whatever the account holds.
-    keep({ ...known, ...answers, readerId: auth.me?.id, before: before && objectOmit(before, Object.keys(answers)) })
+    // An account keeps its other values, and some of them may not be loaded yet. So store only what the reader changes.
+    const { before, ...otherAnswers }: StoredAnswers = { ...auth.signedIn ? pendingAnswers.value : draft.value }
+    // Without a value in `before`, the new answer replaces whatever the account has.
+    const beforeOthers = before && objectOmit(before, Object.keys(answers))
+    store({ ...otherAnswers, ...answers, readerId: auth.me?.id, before: beforeOthers })
   }
 
-  function keep(answers: KeptAnswers | null) {
-    stored.value = answers
+  function store(answers: StoredAnswers | null) {
+    storedAnswers.value = answers
     writeStoredJson(storageKey, answers)
   }
 
-  /** Gives the account what it doesn't have yet. */
-  const sendAnswers = () => handing ??= sendKept().finally(() => { handing = null })
+  /** Saves the pending answers in the reader's account. */
+  const sendAnswers = () => pendingRequest ??= sendPendingAnswers().finally(() => { pendingRequest = null })
 
-  async function sendKept() {
-    // Another window may have done so.
-    stored.value = readStoredJson(storageKey)
-    if (kept.value?.before) await dropOutdated()
+  async function sendPendingAnswers() {
+    // Another window may have sent them already.
+    storedAnswers.value = readStoredJson(storageKey)
+    if (pendingAnswers.value?.before) await dropOutdatedAnswers()
     const readerId = auth.me?.id
-    if (!kept.value || !readerId) return
-    const sent: KeptAnswers = { ...kept.value, readerId, before: held() }
-    keep(sent)
-    const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = draft.value
-    const saveGoal = async () => {
-      await call('PUT /me/goals', { body: { year: goalYear(), booksPerYear, dailyMinutes } })
-      accountGoal.value = booksPerYear
-    }
-    const [settings, goal] = await Promise.allSettled([
-      settingNames.some(name => name in sent) && auth.patchSettings({
-        favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes,
-      }),
-      'booksPerYear' in sent && saveGoal(),
+    if (!pendingAnswers.value || !readerId) return
+
+    const sentAnswers: StoredAnswers = { ...pendingAnswers.value, readerId, before: accountAnswers() }
+    store(sentAnswers)
+    const sentDraft = draft.value
+    const [settingsResult, goalResult] = await Promise.allSettled([
+      settingNames.some(name => name in sentAnswers) && saveSettings(sentDraft),
+      'booksPerYear' in sentAnswers && saveGoal(sentDraft),
     ])
-    // What got lost is still to come, and what has been changed meanwhile. What was refused would be so again.
-    keepOnly(([name, answer]) => answer !== sent[name] || isLost(name === 'booksPerYear' ? goal : settings))
-    const failed = [settings, goal].find(result => result.status === 'rejected')
-    if (failed) throw failed.reason
+
+    keepAnswers((name, answer) => {
+      const wasChangedMeanwhile = answer !== sentAnswers[name]
+      return wasChangedMeanwhile || mustRetry(name === 'booksPerYear' ? goalResult : settingsResult)
+    })
+    const failure = [settingsResult, goalResult].find(result => result.status === 'rejected')
+    if (failure) throw failure.reason
   }
 
-  /** What the account was given since they got lost, in the settings or on another device, is newer. */
-  async function dropOutdated() {
+  const saveSettings = ({ genres, dailyMinutes, reminderEnabled, reminderTime }: OnboardingDraft) =>
+    auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes })
+
+  async function saveGoal({ booksPerYear, dailyMinutes }: OnboardingDraft) {
+    await call('PUT /me/goals', { body: { year: goalYear(), booksPerYear, dailyMinutes } })
+    accountGoal.value = booksPerYear
+  }
+
+  /** Drops answers whose value in the account has changed since they were sent, such as on another device. */
+  async function dropOutdatedAnswers() {
     accountGoal.value = null
     await Promise.all([auth.load(true), loadGoal()])
-    const now = held()
-    const before = { ...now, ...kept.value?.before }
-    keepOnly(([name]) => String(now[name]) === String(before[name]))
+    const current = accountAnswers()
+    const before = { ...current, ...pendingAnswers.value?.before }
+    keepAnswers(name => String(current[name]) === String(before[name]))
   }
 
-  function keepOnly(isLeft: (answer: [name: string, value: unknown]) => boolean) {
-    // The reader may have been signed out meanwhile: theirs wait here for them.
-    if (!kept.value) return
-    const { readerId, before, ...answers } = kept.value
-    const left = Object.entries(answers).filter(isLeft)
-    keep(left.length ? { ...Object.fromEntries(left), readerId, before } : null)
+  function keepAnswers(mustKeep: (name: string, answer: unknown) => boolean) {
+    // If the reader was signed out meanwhile, the answers stay stored until the next sign-in.
+    if (!pendingAnswers.value) return
+    const { readerId, before, ...answers } = pendingAnswers.value
+    const keptAnswers = Object.entries(answers).filter(([name, answer]) => mustKeep(name, answer))
+    store(keptAnswers.length ? { ...Object.fromEntries(keptAnswers), readerId, before } : null)
   }
 
-  /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
+  /** Discards a guest's answers if the account has its own: they may come from another person on this device. */
   function discardGuestAnswers() {
     // A guest may have answered in another tab since this one was opened.
-    stored.value = readStoredJson(storageKey)
-    const isGuests = kept.value && !hasUnsentAnswers.value
-    if (isGuests && (auth.settings?.onboarded || auth.settings?.favouriteGenres.length)) keep(null)
+    storedAnswers.value = readStoredJson(storageKey)
+    const areFromGuest = pendingAnswers.value && !hasUnsentAnswers.value
+    const hasAccountAnswers = auth.settings?.onboarded || auth.settings?.favouriteGenres.length
+    if (areFromGuest && hasAccountAnswers) store(null)
   }
 
   return { draft, hasUnsentAnswers, loadGoal, update, sendAnswers, discardGuestAnswers }
 })
 
-const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
+const answersFromSettings = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
   genres: settings.favouriteGenres,
   dailyMinutes: settings.dailyGoalMinutes,
   reminderEnabled: settings.reminderEnabled,
   reminderTime: settings.reminderTime,
 }
 
-/** What is missing or spoilt in a stored draft takes its usual value, and the rest stays. */
-function soundDraft(held: HeldAnswers): OnboardingDraft {
-  const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = held
+/** Replaces missing and invalid answers with their defaults. */
+function validDraft(answers: RawAnswers): OnboardingDraft {
+  const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = answers
   return {
     genres: Array.isArray(genres) ? genreKeys.filter(key => genres.includes(key)) : [],
     booksPerYear: isNumber(booksPerYear) ? clampBooksPerYear(booksPerYear) : 24,
@@ -148,7 +160,7 @@ function soundDraft(held: HeldAnswers): OnboardingDraft {
   }
 }
 
-const isLost = (saved: PromiseSettledResult<unknown>) => saved.status === 'rejected' && willBeRetried(saved.reason)
+const mustRetry = (result: PromiseSettledResult<unknown>) => result.status === 'rejected' && willBeRetried(result.reason)
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const isTime = (value: unknown): value is string => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)

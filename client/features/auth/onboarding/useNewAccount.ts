@@ -10,7 +10,7 @@ import { useOnboardingStore } from './draft'
 type FieldName = 'username' | 'email' | 'password'
 
 /** The field that each refusal of the server is about. */
-const fieldOfError: Record<string, FieldName> = {
+const fieldByErrorCode: Record<string, FieldName> = {
   username_taken: 'username',
   invalid_username: 'username',
   email_taken: 'email',
@@ -52,7 +52,7 @@ export function useNewAccount() {
   }
 
   /** An answer got lost: the account may be there already, and its name taken by nobody else. */
-  let mayBeMade = false
+  let mayBeRegistered = false
 
   async function register() {
     const username = form.value.username.trim().toLowerCase()
@@ -63,18 +63,18 @@ export function useNewAccount() {
     try {
       await auth.register({ email, username, displayName: username, password })
     } catch (error) {
-      mayBeMade ||= isNetworkError(error)
-      if (!mayBeMade) throw error
+      mayBeRegistered ||= isNetworkError(error)
+      if (!mayBeRegistered) throw error
       await auth.login(email, password).catch(() => { throw error })
       onboarding.discardGuestAnswers()
     }
   }
 
-  function showError(fault: unknown) {
-    const code = fault instanceof ApiError ? fault.code : 'unknown'
-    const field = fieldOfError[code]
+  function showError(error: unknown) {
+    const code = error instanceof ApiError ? error.code : 'unknown'
+    const field = fieldByErrorCode[code]
     if (field) errors.value = { [field]: dynamicKey(`errors.${code}`) }
-    else ui.apiError(fault)
+    else ui.apiError(error)
   }
 
   return { form, errors, busy, create }
