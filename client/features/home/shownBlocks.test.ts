@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { shownBlocks, type ShownBlock } from './shownBlocks'
 
-const alone: ShownBlock[] = ['buddy', 'readalong']
+const emptyBlocks: ShownBlock[] = ['buddy', 'readalong']
 
 test.for([
   ['continue goals stamps recap buddy readalong', 'continue today recap', 'continue goals today recap'],
@@ -10,6 +10,6 @@ test.for([
   ['recap', 'recap', 'recap'],
 ] as const)('%s: a phone shows %s, a wider screen %s', ([visible, phone, wider]) => {
   const keys = visible.split(' ') as Parameters<typeof shownBlocks>[0]
-  const shown = (roomForGoals: boolean) => shownBlocks(keys, { roomForGoals, missing: alone }).join(' ')
+  const shown = (hasRoomForGoals: boolean) => shownBlocks(keys, { hasRoomForGoals, emptyBlocks }).join(' ')
   expect([shown(false), shown(true)]).toEqual([phone, wider])
 })

@@ -12,7 +12,7 @@ import { dayKey } from '@/utils/dates/days'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
 import { rollOverHome } from '@/utils/reading/today'
-import { shownBlocks } from './shownBlocks'
+import { shownBlocks, type ShownBlock } from './shownBlocks'
 
 export function useHomePage() {
   const library = useLibraryStore()
@@ -28,14 +28,14 @@ export function useHomePage() {
   const newBadges = shallowRef<HomeData['badges'] | null>(null)
   /** There is nothing to show, and the last attempt has failed. */
   const failed = ref(false)
-  async function loadHome(explain = ui.apiError): Promise<boolean> {
+  async function loadHome(reportError = ui.apiError): Promise<boolean> {
     try {
       await library.loadHome()
       failed.value = false
       return true
     } catch (error) {
       failed.value = !library.home
-      if (failed.value) explain(error)
+      if (failed.value) reportError(error)
       else ui.refreshError(error)
       return false
     }
@@ -44,35 +44,40 @@ export function useHomePage() {
   /** Whether it is known what is read with others. */
   const sharedReadsLoaded = ref(social.overview !== null)
   /** Without an answer the reads with others stay away until the next one. */
-  const loadReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
+  const loadSharedReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
 
-  async function open() {
-    const home = loadHome()
-    void loadReads()
-    if (await home) newBadges.value = library.home?.badges ?? null
+  async function loadPage() {
+    const homeRequest = loadHome()
+    void loadSharedReads()
+    const hasLoadedHome = await homeRequest
+    if (hasLoadedHome) newBadges.value = library.home?.badges ?? null
   }
 
-  const complete = computed(() => home.value !== null && sharedReadsLoaded.value)
+  const isComplete = computed(() => home.value !== null && sharedReadsLoaded.value)
   /** Something came when the reader was looking at the page already. */
-  const late = ref(false)
-  void inject<Promise<unknown>>('launch')?.then(() => { late.value = !complete.value })
+  const wasIncompleteAtLaunch = ref(false)
+  void inject<Promise<unknown>>('launch')?.then(() => { wasIncompleteAtLaunch.value = !isComplete.value })
   /** The sheet keeps its size, whatever arrives on it. */
-  const hasFixedHeight = computed(() => !failed.value && (late.value || !complete.value))
+  const hasFixedHeight = computed(() => !failed.value && (wasIncompleteAtLaunch.value || !isComplete.value))
 
-  useLiveStream({ update: loadReads })
+  useLiveStream({ update: loadSharedReads })
 
   useAutoRefetch(() => {
     void loadHome(ui.refreshError)
-    void loadReads()
+    void loadSharedReads()
   })
 
   const visible = computed(() => normalizeHomeBlocks(auth.settings?.homeBlocks)
     .flatMap(({ key, visible }) => visible ? key : []))
 
-  const blocks = computed(() => shownBlocks(visible.value, {
-    roomForGoals: screenClass.value !== 'phone',
-    missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
-  }))
+  const blocks = computed(() => {
+    const emptyBlocks: ShownBlock[] = []
+    if (!social.homeBuddy) emptyBlocks.push('buddy')
+    if (!social.homeReadAlong) emptyBlocks.push('readalong')
+    return shownBlocks(visible.value, { hasRoomForGoals: screenClass.value !== 'phone', emptyBlocks })
+  })
 
-  return { home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, visible, blocks, open, retry: () => loadHome() }
+  return {
+    home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, visible, blocks, loadPage, retry: () => loadHome(),
+  }
 }

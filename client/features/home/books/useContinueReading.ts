@@ -20,8 +20,8 @@ export function useContinueReading() {
   for (const { userBookId } of sessions.value) library.get(userBookId).catch(ignoreApiError)
 
   const books = computed(() => {
-    const timed = sessions.value.flatMap(({ userBookId }) => library.books.get(userBookId) ?? [])
-    return [...timed, ...onHome.value.filter(book => !timed.includes(book))]
+    const booksInSession = sessions.value.flatMap(({ userBookId }) => library.books.get(userBookId) ?? [])
+    return [...booksInSession, ...onHome.value.filter(book => !booksInSession.includes(book))]
   })
   const sessionOf = (userBookId: Id) => sessions.value.find(session => session.userBookId === userBookId)
 

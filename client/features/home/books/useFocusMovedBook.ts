@@ -10,8 +10,9 @@ export function useFocusMovedBook(onHome: () => readonly UserBook[]) {
     if (!focused?.closest('[role="dialog"]')) return
     await nextTick()
     if (focused.isConnected) return
-    const [first] = onHome()
-    const next = document.getElementById(focused.id) ?? (first && document.getElementById(homeCheckboxId(first)))
+    const [firstBook] = onHome()
+    const movedCheckbox = document.getElementById(focused.id)
+    const next = movedCheckbox ?? (firstBook && document.getElementById(homeCheckboxId(firstBook)))
     next?.focus({ preventScroll: true })
     // Who looks at the list sees it move, who goes by keyboard has to see where they are.
     if (next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })

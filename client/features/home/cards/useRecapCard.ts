@@ -15,15 +15,15 @@ export function useRecapCard(today: () => TodayStatus) {
   const date = computed(() => today().date)
   const from = computed(() => recapPeriodStart(period.value, date.value))
   const recap = computed(() => {
-    const told = recaps.days[recapPeriodKey(from.value, date.value)]
-    return told ? atLeast(today(), told) : null
+    const loadedRecap = recaps.days[recapPeriodKey(from.value, date.value)]
+    return loadedRecap ? withMinutesToday(loadedRecap, today()) : null
   })
 
   const startCall = latestOnly()
 
   async function load() {
     const isNewest = startCall()
-    const isToday = from.value === date.value
+    const wasToday = from.value === date.value
     try {
       await recaps.load(date.value, date.value, from.value)
       if (isNewest()) hidden.value = false
@@ -32,7 +32,7 @@ export function useRecapCard(today: () => TodayStatus) {
       // The reader may look at another period by now, and what is known of this one stays.
       if (!isNewest() || recap.value) return
       period.value = 'today'
-      hidden.value = isToday
+      hidden.value = wasToday
     }
   }
 
@@ -43,7 +43,9 @@ export function useRecapCard(today: () => TodayStatus) {
 }
 
 /** Without a connection only the day itself knows of the latest session. */
-function atLeast({ minutes, currentStreak }: TodayStatus, told: RecapDay): RecapDay {
-  if (minutes <= told.minutes) return told
-  return { ...told, minutes, currentStreak, sessions: Math.max(1, told.sessions), daysRead: Math.max(1, told.daysRead) }
+function withMinutesToday(recap: RecapDay, { minutes, currentStreak }: TodayStatus): RecapDay {
+  if (minutes <= recap.minutes) return recap
+  const sessions = Math.max(1, recap.sessions)
+  const daysRead = Math.max(1, recap.daysRead)
+  return { ...recap, minutes, currentStreak, sessions, daysRead }
 }

@@ -18,16 +18,16 @@ export function useHomeBlocks() {
 
   const blocks = shallowRef<Block[]>([])
   // While the reader holds a block, nothing else moves; and letting go of it moves it in the list that was seen.
-  watch([saved, drag.dragIndex], ([, held]) => {
-    if (held === null) blocks.value = normalizeHomeBlocks(saved.value)
+  watch([saved, drag.dragIndex], ([, dragIndex]) => {
+    if (dragIndex === null) blocks.value = normalizeHomeBlocks(saved.value)
   }, { immediate: true })
 
   const startCall = latestOnly()
 
   /** Yields whether it has been saved. */
-  async function save(next: readonly Block[], date = dateVisible.value) {
+  async function save(newBlocks: readonly Block[], date = dateVisible.value) {
     const isNewest = startCall()
-    blocks.value = next.map(block => ({ ...block }))
+    blocks.value = newBlocks.map(block => ({ ...block }))
     const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
     try {
       await auth.patchSettings({ homeBlocks })
@@ -35,11 +35,11 @@ export function useHomeBlocks() {
     } catch (error) {
       if (!isRefused(error)) return ui.apiError(error)
       // A server that doesn't know the recap refuses the whole list for it. A newer list speaks for itself.
-      if (isNewest()) return change({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
+      if (isNewest()) return changeSettings({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
     }
   }
 
-  const change = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, ui.apiError)
+  const changeSettings = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, ui.apiError)
 
   function move(from: number, to: number) {
     void save(moveListItem(blocks.value, from, to))
@@ -55,7 +55,7 @@ export function useHomeBlocks() {
 
   const motion = computed({
     get: () => auth.settings?.motion !== false,
-    set: motion => { void change({ motion }) },
+    set: motion => { void changeSettings({ motion }) },
   })
 
   const reset = () => save(defaultHomeBlocks, true)
