@@ -30,7 +30,7 @@ test.for([
   [{ startedOn: '2023-03-03', pageCount: 1200 }, ['3 mrt finished', '1.097 days 1097', '1.200 pages 1200']],
   [{ startedOn: '2026-03-03', pageCount: 1 }, ['3 mrt finished', '1 days 1', '1 pages 1']],
   [{ finishedOn: null, startedOn: '2026-03-01' }, []],
-] as const)('the picture tells only what is known: %o', ([fields, figures]) => {
+] as const)('shows only known figures on the picture of a book with %o', ([fields, figures]) => {
   const card = finishedCard({ ...emma, ...fields }, { stars: false, quote: null }, translate, 'nl')
   expect(card).toMatchObject({ rating: null, book: { author: 'Jane Austen, Somebody' } })
   expect(card.figures.map(({ value, label }) => `${value} ${label}`)).toEqual(figures)

@@ -9,11 +9,11 @@ import type { TranslateText } from '@/utils/texts/textLabels'
 
 interface CardChoices {
   stars: boolean
-  /** Null when there is none, or it isn't to be shown. */
+  /** Null if there is no quote, or if the reader hides it. */
   quote: string | null
 }
 
-/** What the picture of a finished book tells. */
+/** Builds the content of the picture with which a reader shares a finished book. */
 export function finishedCard(
   book: UserBook, { stars, quote }: CardChoices, translate: TranslateText, locale: Locale,
 ): FinishedCardModel {

@@ -3,8 +3,8 @@ import { addDays } from '@/utils/dates/days'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /**
- * Which book of this year it is, and how far the year's goal still is: a sentence each. Only the latest one has the
- * number of them all. Who comes back to an earlier one, as for its stars, hears none.
+ * Says which book of the year this is, and how many are left to reach the goal. Returns nothing for a book that was
+ * finished earlier: the count includes all later books.
  */
 export function finishedLine(
   { finishedOn }: Pick<UserBook, 'finishedOn'>,
@@ -13,7 +13,7 @@ export function finishedLine(
   translate: TranslateText,
 ): string[] {
   const year = today.slice(0, 4)
-  // An evening may last into the next day.
+  // The reader may finish a book in the evening and open this page after midnight.
   const isLatest = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
   if (!(booksReadThisYear > 0) || !isLatest) return []
   const bookOfYear = translate('finished.nth', { n: booksReadThisYear, year })

@@ -8,7 +8,7 @@ import { dayKey } from '@/utils/dates/days'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 import { finishedLine } from './finishedTexts'
 
-/** A book that has just been finished: which one of the year it is, and what it earned. */
+/** Loads a finished book, its number among the year's books, and the badges that it earned. */
 export function useFinishedBook(userBookId: Id) {
   const { t } = useTranslate()
   const ui = useUiStore()
@@ -16,13 +16,13 @@ export function useFinishedBook(userBookId: Id) {
   const library = useLibraryStore()
 
   const book = computed(() => library.books.get(userBookId))
-  /** They are news only once. */
+  /** New badges, which are shown only once. */
   const badges = library.finishBadges[userBookId] ?? []
   delete library.finishBadges[userBookId]
 
   const today = dayKey()
   const hasFreshCount = ref(false)
-  /** Before the books have been counted anew it only keeps its place: it would be one too low. */
+  /** Stays invisible until home is loaded again, since the previous count of books lacks this one. */
   const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, today, t) : [])
 
   async function refetch() {

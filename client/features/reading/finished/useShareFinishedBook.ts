@@ -11,7 +11,7 @@ import { loadSavedReview } from '@/stores/review/loadSavedReview'
 import { useUiStore } from '@/stores/ui'
 import { finishedCard } from './finishedCard'
 
-/** The picture of a finished book, as far as the reader shows the shelf that it stands on. */
+/** Prepares the picture of a finished book. If the privacy of its shelf forbids sharing, redirects to the book. */
 export function useShareFinishedBook(userBookId: Id) {
   const { t, locale } = useTranslate()
   const { query } = useRoute()

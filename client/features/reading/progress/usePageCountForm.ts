@@ -1,7 +1,7 @@
 import { nextTick, ref, useTemplateRef, watch } from 'vue'
 import type PageCountForm from './PageCountForm.vue'
 
-/** Opens the form (`ref="form"`) for another number of pages than the reader's copy is known to have. */
+/** Opens and closes the form (`ref="form"`) in which the reader corrects the page count of their copy. */
 export function usePageCountForm(pageCount: () => number | null) {
   const form = useTemplateRef<InstanceType<typeof PageCountForm>>('form')
   const isFormOpen = ref(false)

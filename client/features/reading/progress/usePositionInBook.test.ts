@@ -12,7 +12,7 @@ function openBook(fields: Partial<UserBook>, pages: number | null = null) {
   return { book, ...usePositionInBook(() => book.value) }
 }
 
-test('a book turned in percent keeps its page until it is turned, and then gives one', () => {
+test('keeps the page when the unit changes to percent, until the reader enters a percentage', () => {
   const { book, page, percent } = openBook({ pageCount: 342, progressPage: 186 })
   setProgressUnit(book.value.id, 'percent')
   expect([percent.value, page.value], '54 percent alone would be page 185').toEqual([54, 186])
@@ -23,13 +23,13 @@ test('a book turned in percent keeps its page until it is turned, and then gives
   expect(percent.value).toBe(99)
 })
 
-test('every percentage can be reached in a thin book', () => {
+test('reaches every percentage in a book of less than 100 pages', () => {
   const { percent } = openBook({ pageCount: 50, progressPage: 25, format: 'audio' })
   percent.value -= 1
   expect(percent.value).toBe(49)
 })
 
-test('without any page total the percentage is what counts, until somebody knows the pages', () => {
+test('saves a percentage while the page total is unknown, and a page afterwards', () => {
   const { book, page, percent, changedPosition } = openBook({ format: 'audio', percent: 30 })
   expect(changedPosition.value).toEqual({})
   percent.value = 35

@@ -2,10 +2,10 @@ import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/reading/progress'
 
-/** A percentage is kept as it was turned: in a thin book several stand for one page. */
+/** The position as the reader entered it. A percentage isn't rounded to a page: short books have few. */
 export interface EnteredPosition { page?: number, percent?: number }
 
-/** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
+/** Holds the position in a book, as a page and a percentage: the saved one until the reader enters another. */
 export function usePositionInBook(book: () => UserBook | undefined, savedPage?: () => number | undefined) {
   const enteredPosition = ref<EnteredPosition>({})
 
@@ -31,8 +31,8 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
     set: percent => { enteredPosition.value = { percent } },
   })
   /**
-   * What the reader has turned, and nothing else: the book may have been read further on another device. Without any
-   * page total, as with most audiobooks, the percentage itself is what counts.
+   * The position to save. It is empty unless the reader has entered one, since another device may have saved a later
+   * one. It is a percentage only if the page total is unknown, as with most audiobooks.
    */
   const changedPosition = computed<EnteredPosition>(() => {
     const { page: enteredPage, percent } = enteredPosition.value

@@ -11,16 +11,16 @@ test.for<[Mood[], Pace | null, string]>([
   [['dark', 'funny', 'tense'], 'slow', 'Dark, funny, tense'],
   [[], 'fast', 'Fast'],
   [[], null, 'MoodNone'],
-])('moods %j and the pace %s read "%s"', ([moods, pace, summary]) => {
+])('summarizes the moods %j and the pace %s as "%s"', ([moods, pace, summary]) => {
   expect(moodSummary({ ...emptyReviewDraft(), moods, pace }, capital, 'en')).toBe(summary)
 })
 
-test('what others name comes first, and only topics that have a name', () => {
+test('suggests the topics that others name first, and ignores unknown ones', () => {
   expect(firstTopics()).toEqual(['sexism', 'illness', 'death_grief', 'mental_distress'])
   expect(firstTopics(['violence', 'ghosts' as 'war', 'war', 'illness'])).toEqual(['violence', 'war', 'illness', 'sexism'])
 })
 
-test('a topic is found by what the reader sees, not by its key', () => {
+test('finds a topic by its label, not by its key', () => {
   expect(findTopics(' VIO ', capital)).toEqual(['violence', 'sexual_violence'])
   expect(findTopics('vio', topic => `Thema ${topic.length}`)).toEqual([])
 })

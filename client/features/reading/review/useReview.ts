@@ -12,7 +12,7 @@ import { useAction } from '@/stores/useAction'
 import { clampReviewText } from '@/utils/reading/reviewDraft'
 import { useReviewDraft } from './useReviewDraft'
 
-/** Writes what the reader thinks of a book, and posts it. */
+/** Loads, edits and posts the review of a book. */
 export function useReview(userBookId: Id) {
   const router = useRouter()
   const ui = useUiStore()

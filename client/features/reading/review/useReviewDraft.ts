@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { Id } from '@contract/records'
 import { useReviewStore } from '@/stores/review'
 
-/** The draft that the pages of one review share. It waits until it is known what has been saved. */
+/** Returns the draft that all pages of a review share. `waiting` is true until the saved review is loaded. */
 export function useReviewDraft(userBookId: Id) {
   const review = useReviewStore()
   review.switchToBook(userBookId)

@@ -8,7 +8,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useReviewDraft } from './useReviewDraft'
 import { findTopics, firstTopics } from './warningTopics'
 
-/** Names what a book may hurt with: first what others named, then whatever the reader looks for. */
+/** Offers topics for content warnings: the most common ones first, then all, or those that match a search. */
 export function useReviewWarnings(userBookId: Id) {
   const { t } = useTranslate()
   const library = useLibraryStore()

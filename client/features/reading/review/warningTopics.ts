@@ -2,7 +2,7 @@ import { warningTopics, type WarningTopic } from '@contract/keys'
 
 const commonTopicCount = 4
 
-/** What other readers name most, filled up with the first of all topics. */
+/** Returns the topics that other readers name most, filled up from the list of all topics. */
 export function firstTopics(common: readonly WarningTopic[] = []): WarningTopic[] {
   const known = common.filter(topic => warningTopics.includes(topic))
   return [...new Set([...known, ...warningTopics])].slice(0, commonTopicCount)

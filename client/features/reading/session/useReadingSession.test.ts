@@ -26,7 +26,7 @@ beforeEach(() => {
   useAuthStore().me = { id: 'mara' } as CurrentUser
 })
 
-test.each(['leave', 'discard'] as const)('a book that arrives late begins no session after: %s', async end => {
+test.each(['leave', 'discard'] as const)('doesn\'t start a session if the book loads only after the reader chose to %s', async end => {
   const server = fakeServer()
   const session = openSession()
   void session.loadSession()
@@ -36,7 +36,7 @@ test.each(['leave', 'discard'] as const)('a book that arrives late begins no ses
   expect(loadSessionState('emma', 'mara')).toBeNull()
 })
 
-test.each(['here', 'in another window'])('nor does it begin another one for a reader who has stopped already, %s', async where => {
+test.each(['here', 'in another window'])('doesn\'t start a second session if the first was stopped %s while the book loaded', async where => {
   const server = fakeServer()
   const running = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000)
   saveSessionState(running, 'emma')
@@ -53,7 +53,7 @@ test.each(['here', 'in another window'])('nor does it begin another one for a re
   expect(loadSessionState('emma', 'mara')).toSatisfy(isStopped)
 })
 
-test('there is no clock for a book that has left the library', async () => {
+test('redirects to home if the book was removed from the library', async () => {
   const server = fakeServer()
   const { loadSession, router } = openSession()
   void loadSession()
@@ -62,7 +62,7 @@ test('there is no clock for a book that has left the library', async () => {
   expect(router.currentRoute.value.path).toBe('/home')
 })
 
-test('whoever isn\'t led on to the sum, since the next session runs already, can stop that one, too', async () => {
+test('lets the reader stop again if the summary doesn\'t open', async () => {
   const { stopping, stopAndSave, router } = openSession()
   router.beforeEach(() => false)
   await stopAndSave()

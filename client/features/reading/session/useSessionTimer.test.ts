@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => { vi.useRealTimers() })
 
-/** Opens the session page of a book, as after a reload. */
+/** Creates the timer as a newly loaded session page does. */
 function openTimer(reader: string | null = 'mara') {
   setActivePinia(createPinia())
   useAuthStore().me = reader ? { id: reader } as CurrentUser : null
@@ -23,7 +23,7 @@ function openTimer(reader: string | null = 'mara') {
   return { ...timer, close: () => scope.stop() }
 }
 
-test('the clock runs on while the app is closed, and a pause is exact', () => {
+test('keeps counting while the app is closed, but not during a pause', () => {
   const evening = openTimer()
   evening.start(12)
   vi.advanceTimersByTime(5_000)
@@ -33,7 +33,7 @@ test('the clock runs on while the app is closed, and a pause is exact', () => {
 
   const reopened = openTimer()
   reopened.start(99)
-  expect(reopened.state.value?.startPage, 'an open session goes on').toBe(12)
+  expect(reopened.state.value?.startPage, 'an open session keeps its start page').toBe(12)
   vi.advanceTimersByTime(1_250)
   reopened.toggle()
   expect(reopened.elapsedMs.value).toBe(66_250)
@@ -51,7 +51,7 @@ test('the clock runs on while the app is closed, and a pause is exact', () => {
   expect(localStorage).toHaveLength(0)
 })
 
-test('a clock that is put back takes no time away, and the session moves along', () => {
+test('keeps the elapsed time if the device\'s clock is set back, and moves the start of the session', () => {
   const timer = openTimer()
   timer.start(12)
   vi.advanceTimersByTime(600_000)
@@ -65,13 +65,13 @@ test('a clock that is put back takes no time away, and the session moves along',
   const reopened = openTimer()
   reopened.start(12)
   vi.advanceTimersByTime(3_000)
-  expect(reopened.elapsedMs.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
+  expect(reopened.elapsedMs.value, 'the elapsed time is unknown if the clock was set back while the app was closed').toBe(3_000)
 })
 
 test.each([
-  ['another window', new StorageEvent('storage', { key: 'ruvo.session.emma' })],
-  ['the reader, before turning back to this page,', Object.assign(new Event('pageshow'), { persisted: true })],
-])('what %s stops isn\'t stopped, and counted, once more', (_, event) => {
+  ['in another window', new StorageEvent('storage', { key: 'ruvo.session.emma' })],
+  ['on a later page before the reader went back to this one', Object.assign(new Event('pageshow'), { persisted: true })],
+])('doesn\'t count a session again that was stopped %s', (_, event) => {
   const here = openTimer()
   here.start(12)
   vi.advanceTimersByTime(60_000)
@@ -82,7 +82,7 @@ test.each([
   expect(here.stop()?.sessionId).toBe(stopped?.sessionId)
 })
 
-test('a window that opens leaves a session as another one has stopped it meanwhile', () => {
+test('doesn\'t restart a session that another window stopped while this one was opening', () => {
   const there = openTimer()
   there.start(12)
   const here = openTimer()
@@ -91,7 +91,7 @@ test('a window that opens leaves a session as another one has stopped it meanwhi
   expect(openTimer().state.value).toEqual(stopped)
 })
 
-test('another reader of the same device finds no session', () => {
+test('doesn\'t show one reader\'s session to the next reader of the device', () => {
   const hers = openTimer()
   hers.start(12)
   hers.close()
@@ -99,7 +99,7 @@ test('another reader of the same device finds no session', () => {
   expect(openTimer().running.value).toBe(true)
 })
 
-test('beneath the launch screen, while nobody can tell who is here, the clock runs on', () => {
+test('continues the last reader\'s session while the launch screen hides the page', () => {
   rememberReader('mara')
   const evening = openTimer()
   evening.start(12)

@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import { isNotFound } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
 
-/** Says what went wrong with the page's book. Nobody waits for one that has been removed: home is next. */
+/** Reports an error with the page's book. If the book was removed, redirects to home. */
 export function useBookErrorHandler() {
   const page = getCurrentScope()
   const router = useRouter()

@@ -35,7 +35,7 @@ function openSummary() {
   return summary
 }
 
-test('a page that was given before the app was closed, and had not arrived, stays', async () => {
+test('keeps the entered page if the app is closed before the server has received it', async () => {
   const server = fakeServer()
   const before = openSummary()
   before.page.value = 33
@@ -50,7 +50,7 @@ test('a page that was given before the app was closed, and had not arrived, stay
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
 })
 
-test('a session that wasn\'t one leaves the book where another device has read on to', async () => {
+test('saves nothing after a session of less than a second, so that a later position from another device stays', async () => {
   saveSessionState(stopSession(newSessionState(session)), 'emma')
   useLibraryStore().remember({ id: 'emma', progressPage: 250, book: { id: 'w1' } } as UserBook)
   const server = fakeServer()
@@ -58,7 +58,7 @@ test('a session that wasn\'t one leaves the book where another device has read o
   expect(server.names()).toEqual([])
 })
 
-test('a session that is saved late leaves alone the one that has begun since', async () => {
+test('doesn\'t remove the next session when the previous one is saved late', async () => {
   const server = fakeServer()
   void openSummary().done()
   await flushPromises()
@@ -70,11 +70,11 @@ test('a session that is saved late leaves alone the one that has begun since', a
 })
 
 test.each([
-  ['before midnight was finished on that evening', '2027-01-01', { status: 'reading' }, { finishedOn: '2026-12-31' }],
-  ['before midnight keeps the day that another device has given', '2027-01-01', { status: 'read' }, {}],
-  ['before its first day isn\'t finished before that', '2027-01-01', { status: 'reading', startedOn: '2027-01-01' }, {}],
-  ['days ago is finished when its reader says so', '2027-01-02', { status: 'reading' }, {}],
-])('a book whose last pages were read %s', async (_, localDate, book, given) => {
+  ['to the evening of the session if the reader confirms it after midnight', '2027-01-01', { status: 'reading' }, { finishedOn: '2026-12-31' }],
+  ['as another device did, if that has finished it already', '2027-01-01', { status: 'read' }, {}],
+  ['to today if it was started only after the session', '2027-01-01', { status: 'reading', startedOn: '2027-01-01' }, {}],
+  ['to today if the session was more than a day ago', '2027-01-02', { status: 'reading' }, {}],
+])('dates a finished book %s', async (_, localDate, book, given) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 50), toFake: ['Date'] })
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
   const server = fakeServer()
@@ -86,7 +86,7 @@ test.each([
   answer({ userBook: { id: 'emma', book: { id: 'w1' }, ...book }, today: {}, session: body, newBadges: [] })
   await flushPromises()
   expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
-  expect(loadSessionState('emma', 'mara'), 'the page may be loaded anew before the answer').not.toBeNull()
+  expect(loadSessionState('emma', 'mara'), 'the session stays stored until the book is finished').not.toBeNull()
 })
 
 test.each([
@@ -115,7 +115,7 @@ test('suggests the confirmed minutes again if the page is reloaded before they a
   expect(openSummary().minutesRead.value).toBe(480)
 })
 
-test('what another window was told of a forgotten clock holds, and the next one runs on', async () => {
+test('keeps the minutes confirmed in another window, and the next session that was started there', async () => {
   saveSessionState(stopSession(newSessionState(session, Date.now() - 5 * 3_600_000)), 'emma')
   const server = fakeServer()
   const { done } = openSummary()

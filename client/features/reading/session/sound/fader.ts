@@ -1,12 +1,12 @@
 const curvePoints = 32
 
-/** How loud it is on the way from one gain to another, from 0 to 1. Two sounds that cross keep their power together. */
+/** Returns the gain during a fade, at a progress from 0 to 1. Its curve keeps the volume of a cross-fade constant. */
 function gainAt(from: number, to: number, progress: number): number {
   const angle = Math.min(1, Math.max(0, progress)) * Math.PI / 2
   return to > from ? from + (to - from) * Math.sin(angle) : to + (from - to) * Math.cos(angle)
 }
 
-/** A gain that never jumps, as a jump would be heard as a click. */
+/** Creates a gain that changes only gradually, since a jump would be heard as a click. */
 export function createFader(context: AudioContext, gain: number, output: AudioNode) {
   const node = context.createGain()
   node.gain.value = gain
@@ -15,7 +15,7 @@ export function createFader(context: AudioContext, gain: number, output: AudioNo
 
   function fadeTo(to: number, seconds: number) {
     const startedAt = context.currentTime
-    // Not every browser tells the gain that a running curve has reached.
+    // Some browsers don't report the gain during a fade, so calculate it.
     const from = gainAt(lastFade.from, lastFade.to, (startedAt - lastFade.startedAt) / lastFade.seconds)
     lastFade = { from, to, startedAt, seconds }
     const curve = Float32Array.from({ length: curvePoints }, (_, i) => gainAt(from, to, i / (curvePoints - 1)))

@@ -3,7 +3,7 @@ import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMixer } from './mixer'
 
-/** What each voice played: the name of its file, until it is stopped. */
+/** Names of the sound files that are playing. */
 let playing: Set<string>
 let files: Map<string, (response: Response) => void>
 
@@ -37,7 +37,7 @@ async function arrive(sound: string, status = 200) {
   await flushPromises()
 }
 
-test('only the latest choice is heard, and only its failure is told', async () => {
+test('plays only the latest choice, and reports only its failure', async () => {
   const mixer = createMixer()
   const rain = mixer.play('rain')
   const fire = mixer.play('fire')
@@ -56,5 +56,5 @@ test('only the latest choice is heard, and only its failure is told', async () =
   mixer.close()
   await arrive('forest')
   await forest
-  expect([...playing], 'the page was left').toEqual([])
+  expect([...playing], 'nothing starts after the page was left').toEqual([])
 })

@@ -7,12 +7,12 @@ const crossFadeSeconds = 1
 const fadeOutSeconds = 0.6
 const stopDelaySeconds = 0.05
 
-/** When a sound that fades out is certainly silent. */
+/** Time after which a fade-out has ended. */
 const silentAfterMs = 700
 
 declare global {
   interface Navigator {
-    /** Only Safari has it. */
+    /** Supported only by Safari. */
     audioSession?: { type: string }
   }
 }
@@ -22,7 +22,7 @@ interface Voice {
   fader: Fader
 }
 
-/** Plays sounds that go round without a seam and melt into one another. */
+/** Plays sounds in seamless loops, with a cross-fade from one to the next. */
 export function createMixer(): SoundPlayer {
   const files = new Map<AmbientSound, Promise<ArrayBuffer>>()
   const startCall = latestOnly()
@@ -30,13 +30,13 @@ export function createMixer(): SoundPlayer {
   let voice: Voice | null = null
   let muted = false
 
-  /** Only now, in answer to a press: before one, browsers allow no sound. */
+  /** Creates the audio context on the first call, which must follow a tap: browsers allow no sound before one. */
   function openOutput() {
     if (!output) {
       const context = new AudioContext()
       output = { context, master: createFader(context, muted ? 0 : 1, context.destination) }
     }
-    // A silenced phone then plays it all the same.
+    // With this setting, a phone in silent mode plays the sound, too.
     if (navigator.audioSession) navigator.audioSession.type = 'playback'
     output.context.resume().catch(() => {})
     return output
@@ -70,7 +70,7 @@ export function createMixer(): SoundPlayer {
 
       const { context, master } = openOutput()
       try {
-        // Decoding uses the bytes up.
+        // Decoding empties the buffer, so pass a copy.
         const buffer = await context.decodeAudioData((await loadSound(choice)).slice(0))
         if (!isNewest()) return
         const seconds = voice ? crossFadeSeconds : fadeInSeconds

@@ -1,10 +1,10 @@
 import { latestOnly } from '@/core/latest'
 import { soundLoop, soundUrl, type SoundPlayer } from './sounds'
 
-/** How far into the file it may begin, in seconds. */
+/** Latest position in the file at which a sound starts. */
 const maxStartSeconds = 57.6
 
-/** In the web view of an iPhone only a media element plays on while the phone is silenced. */
+/** Plays sounds with a media element: on an iPhone in silent mode, the app's web view plays nothing else. */
 export function createPhonePlayer(): SoundPlayer {
   const startCall = latestOnly()
   const audio = new Audio()
@@ -20,7 +20,7 @@ export function createPhonePlayer(): SoundPlayer {
       audio.addEventListener('loadedmetadata', () => {
         audio.currentTime = soundLoop.start + Math.random() * maxStartSeconds
       }, { once: true })
-      // A sound that has made room for the next one counts as refused, too.
+      // `play()` also rejects if the next sound has replaced this one. That isn't an error.
       await audio.play().catch(error => { if (isNewest()) throw error })
     },
 

@@ -14,11 +14,11 @@ export const soundLabels: Record<SoundChoice, MessageKey> = {
 
 export const soundUrl = (sound: AmbientSound) => `/sounds/${sound}.m4a`
 
-/** Seconds in each file. Its end is a copy of its beginning, so that nobody hears it go round between these two. */
+/** The part of each file that is repeated, in seconds. The file ends as it begins, so that the loop is inaudible. */
 export const soundLoop = { start: 0.1, end: 64.1 }
 
 export interface SoundPlayer {
-  /** Only the latest choice is heard, and only its failure is thrown. */
+  /** Plays only the latest choice, and rejects only if that one fails. */
   play: (choice: SoundChoice) => Promise<void>
   mute: (muted: boolean) => void
   close: () => void

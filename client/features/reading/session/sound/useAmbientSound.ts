@@ -5,7 +5,7 @@ import { createMixer } from './mixer'
 import { createPhonePlayer } from './phonePlayer'
 import type { SoundChoice } from './sounds'
 
-/** What the reader hears while reading. It ends with the page. */
+/** Plays ambient sounds until the reader leaves the page. */
 export function useAmbientSound() {
   const ui = useUiStore()
   const player = platformName() === 'ios' ? createPhonePlayer() : createMixer()
