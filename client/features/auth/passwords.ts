@@ -1,4 +1,4 @@
-/** The server asks for as many, and says so less quickly. */
+/** The server has the same limit. Checking it here shows the error at once. */
 const minCharacters = 10
 
 export const isPasswordLongEnough = (password: string) => password.length >= minCharacters

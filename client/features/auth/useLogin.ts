@@ -17,7 +17,7 @@ export function useLogin() {
   const password = ref('')
   const busy = ref(false)
   const errorKey = ref<MessageKey | ''>('')
-  // What is being mended is no longer wrong.
+  // Clear the error when the reader changes a field.
   watch([login, password], () => { errorKey.value = '' })
 
   async function signIn() {

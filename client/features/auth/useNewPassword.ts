@@ -10,14 +10,14 @@ import { isPasswordLongEnough } from './passwords'
 
 const formErrorCodes = ['invalid_token', 'weak_password']
 
-/** Chooses a new password with the token of a mailed link. */
+/** Sets a new password, using the token from an emailed link. */
 export function useNewPassword() {
   const auth = useAuthStore()
   const router = useRouter()
   const token = takeTokenFromAddress(auth.isReaderUnknown)
   const password = ref('')
   const done = ref(false)
-  /** An answer got lost: if the server took the password, the link is used up, and would be called expired. */
+  /** Whether a response was lost. The server may have saved the password, and then reports the link as expired. */
   const mayBeSaved = ref(false)
   const errorKey = ref<MessageKey | ''>('')
 
@@ -57,8 +57,8 @@ export function useNewPassword() {
     await auth.forgetSession()
   }, { onSuccess: () => router.push('/login') })
   /**
-   * Whoever is signed in on this device may be somebody else, and would be sent to their own home instead. Without a
-   * connection they stay: nobody could sign in.
+   * The button signs out a reader who is signed in on this device. They may not be the owner of the new password, and
+   * the login page would redirect them to home.
    */
   const loginButtonProps = computed(() => auth.signedIn
     ? { busy: leaving.value, onClick: () => signOut() }
@@ -68,8 +68,8 @@ export function useNewPassword() {
 }
 
 /**
- * It must not stay where it can be read over a shoulder, in the history or in a copied address; only an app that is
- * about to start afresh needs it there once more.
+ * Removes the token from the address, so that nobody finds it on the screen, in the history or in a copied link. If the
+ * app is about to reload the page, the token stays, since the page needs it again.
  */
 function takeTokenFromAddress(willReload: boolean): string {
   const { path, query: { token, ...query }, hash } = useRoute()

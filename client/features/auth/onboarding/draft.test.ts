@@ -19,13 +19,13 @@ function draftFrom(stored: string) {
 }
 
 test.each([
-  ['nothing legible', '{"booksPerYear": 3', usual],
-  ['no answers', '[null]', usual],
-  ['one answer', '{"booksPerYear": 30}', { ...usual, booksPerYear: 30 }],
-  ['spoilt ones', '{"genres": "crime", "booksPerYear": "9", "dailyMinutes": null, "reminderEnabled": 1, "reminderTime": "25:00"}', usual],
-  ['impossible ones', '{"genres": ["poetry", 7, "crime"], "booksPerYear": 0, "dailyMinutes": 9000}',
+  ['invalid JSON', '{"booksPerYear": 3', usual],
+  ['a list without answers', '[null]', usual],
+  ['a single answer', '{"booksPerYear": 30}', { ...usual, booksPerYear: 30 }],
+  ['answers of the wrong type', '{"genres": "crime", "booksPerYear": "9", "dailyMinutes": null, "reminderEnabled": 1, "reminderTime": "25:00"}', usual],
+  ['answers out of range', '{"genres": ["poetry", 7, "crime"], "booksPerYear": 0, "dailyMinutes": 9000}',
     { ...usual, genres: ['crime', 'poetry'], booksPerYear: 1, dailyMinutes: 180 }],
-])('a device that holds %s', (_, stored, draft) => {
+])('restores a valid draft from %s', (_, stored, draft) => {
   expect(draftFrom(stored).draft).toEqual(draft)
 })
 
@@ -35,7 +35,7 @@ function signIn(settings: object, id = 'mara') {
   useAuthStore().me = { id, settings } as CurrentUser
 }
 
-test('answers stay on the device until the account has the last of them', async () => {
+test('keeps answers on the device until the account has received all of them', async () => {
   const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
   const server = fakeServer({ 'PATCH /me/settings': {}, 'GET /me': { id: 'mara', settings: {} }, [plan]: { booksPerYear: null } })
@@ -52,11 +52,11 @@ test('answers stay on the device until the account has the last of them', async 
     await sent
     expect(storedAnswers()).toEqual(left && { ...left, readerId: 'mara', before: {} })
   }
-  expect(server.names().filter(name => !name.startsWith('GET')), 'what has arrived may have been changed since').toEqual(
+  expect(server.names().filter(name => !name.startsWith('GET')), 'saved answers aren\'t sent again, since the account may have newer ones').toEqual(
     ['PATCH /me/settings', 'PUT /me/goals', 'PUT /me/goals', 'PUT /me/goals'])
 })
 
-test('answers that are refused are not sent for ever', async () => {
+test('discards answers that the server rejects', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30}')
   signIn({})
   const server = fakeServer()
@@ -66,7 +66,7 @@ test('answers that are refused are not sent for ever', async () => {
   expect(storedAnswers()).toBeNull()
 })
 
-test('answers that got lost are for the account that they were given for', async () => {
+test('offers unsent answers only to the account to which they belong', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30, "readerId": "mara"}')
   expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([usual, false])
   signIn({}, 'jonas')
@@ -75,7 +75,7 @@ test('answers that got lost are for the account that they were given for', async
   expect(onboarding.hasUnsentAnswers).toBe(true)
 })
 
-test('answers that got lost wait for their reader when the session has ended', async () => {
+test('keeps unsent answers if the reader has been signed out', async () => {
   const lost = { booksPerYear: 30, readerId: 'mara', before: { booksPerYear: null } }
   const onboarding = draftFrom(JSON.stringify(lost))
   signIn({})
@@ -87,7 +87,7 @@ test('answers that got lost wait for their reader when the session has ended', a
   expect([useAuthStore().signedIn, storedAnswers()]).toEqual([false, lost])
 })
 
-test('an account keeps what it has, but for what its reader changes', async () => {
+test('keeps the answers of an account that its reader doesn\'t change', async () => {
   const onboarding = draftFrom('{"genres": ["horror"], "booksPerYear": 24}')
   signIn({ favouriteGenres: ['crime', 'poetry'], dailyGoalMinutes: 45 })
   onboarding.discardGuestAnswers()
@@ -96,11 +96,11 @@ test('an account keeps what it has, but for what its reader changes', async () =
   const server = fakeServer({ 'PATCH /me/settings': {} })
   onboarding.update({ reminderEnabled: false })
   await onboarding.sendAnswers()
-  expect(server.names(), 'its goal is not known here').toEqual(['PATCH /me/settings'])
+  expect(server.names(), 'the goal isn\'t loaded, so it isn\'t sent').toEqual(['PATCH /me/settings'])
   expect(server.calls[0]?.body).toMatchObject({ favouriteGenres: ['crime', 'poetry'], reminderEnabled: false })
 })
 
-test('signing in to an existing account discards what a guest answered in another tab', () => {
+test('discards a guest\'s answers from another tab after signing in to an existing account', () => {
   const onboarding = draftFrom('null')
   localStorage.setItem('ruvo.onboarding', '{"genres": ["horror"]}')
   signIn({ onboarded: true })
@@ -108,7 +108,7 @@ test('signing in to an existing account discards what a guest answered in anothe
   expect(storedAnswers()).toBeNull()
 })
 
-test('answers that got lost don\'t undo what the account was given since, though more is answered after that', async () => {
+test('doesn\'t overwrite newer values of the account with unsent answers', async () => {
   const onboarding = draftFrom(JSON.stringify({
     genres: ['crime'], booksPerYear: 30, readerId: 'mara', before: { genres: [], booksPerYear: 24 },
   }))

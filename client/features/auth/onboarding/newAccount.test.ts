@@ -20,7 +20,7 @@ function openPage() {
   return { server, router, account: page.account }
 }
 
-test('an account whose answer got lost is taken as made, at once or with the next press', async () => {
+test('signs in to the new account if the response to its creation was lost', async () => {
   for (const again of [false, true]) {
     const { server, router, account } = openPage()
     void account.create()
@@ -40,7 +40,7 @@ test('an account whose answer got lost is taken as made, at once or with the nex
   }
 })
 
-test('a name that somebody else has is taken', async () => {
+test('shows an error if the username belongs to another account', async () => {
   const { server, account } = openPage()
   void account.create()
   server.call('POST /auth/register').refuse('username_taken', 409)
@@ -49,7 +49,7 @@ test('a name that somebody else has is taken', async () => {
   expect(server.names()).toEqual(['POST /auth/register'])
 })
 
-test('whoever could not go on after the sign-up does so with the next press', async () => {
+test('doesn\'t create a second account if only the next page failed to open', async () => {
   const { server, router, account } = openPage()
   const letThrough = router.beforeEach(() => false)
   server.rules['POST /auth/register'] = { id: 'mara', settings: {} }

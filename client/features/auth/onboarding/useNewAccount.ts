@@ -9,7 +9,7 @@ import { useOnboardingStore } from './draft'
 
 type FieldName = 'username' | 'email' | 'password'
 
-/** The field that each refusal of the server is about. */
+/** The form field to which each error code of the server belongs. */
 const fieldByErrorCode: Record<string, FieldName> = {
   username_taken: 'username',
   invalid_username: 'username',
@@ -18,7 +18,7 @@ const fieldByErrorCode: Record<string, FieldName> = {
   weak_password: 'password',
 }
 
-/** Makes the account, and gives it what the guest has answered on the way. */
+/** Creates an account, and saves the guest's onboarding answers in it. */
 export function useNewAccount() {
   const auth = useAuthStore()
   const ui = useUiStore()
@@ -29,7 +29,7 @@ export function useNewAccount() {
   const errors = ref<Partial<Record<FieldName, MessageKey>>>({})
   const busy = ref(false)
 
-  // What is being mended is no longer wrong.
+  // Clear the error of a field when its value changes.
   for (const field of ['username', 'email', 'password'] as const) {
     watch(() => form.value[field], () => { delete errors.value[field] })
   }
@@ -39,9 +39,9 @@ export function useNewAccount() {
     if (!isPasswordLongEnough(form.value.password)) return showError(new ApiError(0, 'weak_password'))
     busy.value = true
     try {
-      // The account may be there since the last press, and only the next page have been missing.
+      // The previous attempt may have created the account, but failed to open the next page.
       if (!auth.signedIn) await register()
-      // The account is there whether or not they arrive: what got lost is sent again from the next page on.
+      // Continue even if this fails: the next page sends the answers again.
       await onboarding.sendAnswers().catch(ui.apiError)
       await router.replace('/onboarding/import')
     } catch (error) {
@@ -51,14 +51,14 @@ export function useNewAccount() {
     }
   }
 
-  /** An answer got lost: the account may be there already, and its name taken by nobody else. */
+  /** Whether a response was lost. If the username is taken now, it may be by this very account, so try to sign in. */
   let mayBeRegistered = false
 
   async function register() {
     const username = form.value.username.trim().toLowerCase()
     const email = form.value.email.trim()
     const { password } = form.value
-    // What was left as it is, is an answer, too.
+    // Store all answers, including defaults that the guest has left unchanged.
     onboarding.update(onboarding.draft)
     try {
       await auth.register({ email, username, displayName: username, password })
