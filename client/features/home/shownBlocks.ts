@@ -1,12 +1,12 @@
 import type { BlockKey } from '@/utils/reading/homeBlocks'
 
-/** What stands on the sheet of the home screen. Today's card holds the stamps, and the goals where there is no room. */
+/** A block as shown on home. The "today" card contains the stamps, and the goals if they have no card of their own. */
 export type ShownBlock = Exclude<BlockKey, 'stamps'> | 'today'
 
 interface Options {
-  /** Whether the goals have a card of their own. */
+  /** Whether the screen has room for a separate card with the goals. */
   hasRoomForGoals: boolean
-  /** Blocks that have nothing to show. */
+  /** Blocks without content. */
   emptyBlocks: readonly ShownBlock[]
 }
 

@@ -24,9 +24,9 @@ export function useHomePage() {
   const now = useCurrentTime()
   const home = computed(() => library.home && rollOverHome(library.home, dayKey(now.value)))
 
-  /** Told on opening the page and no later: what is earned on another device is told there. */
+  /** Badges that were new when the page was opened. Later ones from another device are announced there. */
   const newBadges = shallowRef<HomeData['badges'] | null>(null)
-  /** There is nothing to show, and the last attempt has failed. */
+  /** Whether there is nothing to show because the last load failed. */
   const failed = ref(false)
   async function loadHome(reportError = ui.apiError): Promise<boolean> {
     try {
@@ -41,9 +41,9 @@ export function useHomePage() {
     }
   }
 
-  /** Whether it is known what is read with others. */
+  /** Whether the first load of the shared reads has ended. */
   const sharedReadsLoaded = ref(social.overview !== null)
-  /** Without an answer the reads with others stay away until the next one. */
+  /** If this fails, the shared reads stay hidden until the next load. */
   const loadSharedReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
 
   async function loadPage() {
@@ -54,10 +54,10 @@ export function useHomePage() {
   }
 
   const isComplete = computed(() => home.value !== null && sharedReadsLoaded.value)
-  /** Something came when the reader was looking at the page already. */
+  /** Whether the launch screen disappeared before everything was loaded. */
   const wasIncompleteAtLaunch = ref(false)
   void inject<Promise<unknown>>('launch')?.then(() => { wasIncompleteAtLaunch.value = !isComplete.value })
-  /** The sheet keeps its size, whatever arrives on it. */
+  /** Whether the panel has a fixed height, so that it doesn't jump when more content loads. */
   const hasFixedHeight = computed(() => !failed.value && (wasIncompleteAtLaunch.value || !isComplete.value))
 
   useLiveStream({ update: loadSharedReads })

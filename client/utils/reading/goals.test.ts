@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { goalRings, goalYear, stepBooksGoal, stepPagesGoal, stepWithWrap, toggleGenre } from './goals'
 
-test('rings, steps and genres of the goals', () => {
+test('computes the rings of goals, and changes goals and genres step by step', () => {
   expect(goalRings(30, 20, [60, 0, 90], 6, null)).toEqual({
     minutes: { n: 30, frac: 1 }, hours: { n: 3, frac: 1 }, books: { n: 6, frac: 0 },
   })

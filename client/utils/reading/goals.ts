@@ -3,7 +3,7 @@ import { genres as genreKeys, thresholds, type Genre } from '@contract/keys'
 export const booksPerYearPresets = [12, 24, 40, 52] as const
 export const dailyMinuteOptions = [10, 20, 30, 45] as const
 
-/** What counts as a day of reading. */
+/** Options for how much the reader must read for a day to count. */
 export const streakThresholds = thresholds
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
@@ -16,7 +16,7 @@ export interface GoalRing {
   frac: number
 }
 
-/** Today's minutes, the week's hours and the year's books, each against its goal. */
+/** Compares today's minutes, the week's hours and the year's books with their goals. */
 export function goalRings(
   minutesToday: number, dailyGoal: number, weekMinutes: readonly number[], booksRead: number, booksGoal: number | null,
 ): Record<'minutes' | 'hours' | 'books', GoalRing> {
@@ -28,14 +28,14 @@ export function goalRings(
   }
 }
 
-/** The next multiple of a step; past either end it begins again at the other. */
+/** Returns the next multiple of `step`. Past one end of the range, it continues at the other. */
 export function stepWithWrap(value: number, direction: number, step: number, min: number, max: number): number {
   const next = direction > 0 ? Math.floor(value / step) * step + step : Math.ceil(value / step) * step - step
   if (next > max) return min
   return next < min ? Math.floor(max / step) * step : next
 }
 
-/** Null is no goal: below the smallest one, and where the first step up begins at a usual figure. */
+/** Raises or lowers a goal. Null means no goal: it lies below `min`, and the first step up from it leads to `first`. */
 const stepGoal = (goal: number | null, change: number, limits: { min: number, first: number, max: number }) => {
   if (goal === null) return change > 0 ? limits.first : null
   return goal + change < limits.min ? null : Math.min(limits.max, goal + change)
@@ -46,13 +46,13 @@ export const stepBooksGoal = (books: number | null, step: number) =>
 export const stepPagesGoal = (pages: number | null, step: number) =>
   stepGoal(pages, step * 25, { min: 25, first: 250, max: 100_000 })
 
-/** In December a new goal is one for next year. */
+/** Returns the year for which a new goal is set. In December, that is the next year. */
 export const goalYear = (date = new Date()) => date.getFullYear() + (date.getMonth() === 11 ? 1 : 0)
 
 export const clampBooksPerYear = (books: number) => clamp(Math.round(books), 1, 365)
 export const stepDailyMinutes = (minutes: number, direction: number) => clamp(minutes + direction * 5, 5, 180)
 
-/** The selection keeps the order of the list, in whichever order it was made. */
+/** Adds or removes a genre. The result has the order of the list of all genres. */
 export function toggleGenre(selected: readonly string[], key: Genre): Genre[] {
   return genreKeys.filter(genre => genre === key ? !selected.includes(genre) : selected.includes(genre))
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
 import { homePickBooks, isDateBlockVisible, normalizeHomeBlocks, toggleHomePick } from './homeBlocks'
 
-test('home keeps the reader’s order and takes in new blocks', () => {
+test('keeps the reader’s order of blocks, and adds new ones', () => {
   const order = (saved?: Parameters<typeof normalizeHomeBlocks>[0]) =>
     normalizeHomeBlocks(saved).map(({ key, visible }) => visible ? key : `(${key})`).join(' ')
   expect(order()).toBe('continue goals stamps recap buddy readalong')
@@ -11,7 +11,7 @@ test('home keeps the reader’s order and takes in new blocks', () => {
   expect([isDateBlockVisible(saved), isDateBlockVisible(null)]).toEqual([false, true])
 })
 
-test('home shows the chosen books, else the automatic one', () => {
+test('shows the chosen books on home, or else a suggested one', () => {
   const reading = ['emma', 'oz', 'dracula'].map(id => ({ id }) as UserBook)
   const shown = (chosen: string[], automatic: string | null) =>
     homePickBooks(reading, chosen, automatic).map(({ id }) => id)

@@ -1,7 +1,7 @@
 import type { HomeBlockKey } from '@contract/keys'
 import type { HomeBlock, Id, UserBook } from '@contract/records'
 
-/** The blocks of the home screen. The date is none: it only has its switch among them. */
+/** A block of the home screen. The date isn't one, although its visibility is stored with the blocks. */
 export type BlockKey = Exclude<HomeBlockKey, 'date'>
 export type Block = HomeBlock & { key: BlockKey }
 
@@ -11,7 +11,7 @@ export const defaultHomeBlocks: readonly Block[] = blockKeys.map(key => ({ key, 
 
 type SavedBlocks = readonly { key: string, visible?: boolean }[] | null | undefined
 
-/** The reader's order, with the blocks that have come since. */
+/** Returns the blocks in the reader's order, including those that the app has added since. */
 export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
   const blocks: Block[] = []
   for (const { key, visible } of saved ?? []) {
@@ -21,7 +21,7 @@ export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
   }
   for (const key of blockKeys) {
     if (blocks.some(block => block.key === key)) continue
-    // The recap looks back on the week that the stamps show.
+    // The recap belongs below the stamps, since both are about the current week.
     const index = key === 'recap' ? blocks.findIndex(block => block.key === 'stamps') + 1 : blocks.length
     blocks.splice(index, 0, { key, visible: true })
   }
@@ -31,7 +31,7 @@ export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
 export const isDateBlockVisible = (saved: SavedBlocks): boolean =>
   !saved?.some(block => block.key === 'date' && block.visible === false)
 
-/** The books on the home screen: the chosen ones, else the one that suggests itself. */
+/** Returns the books for the home screen: those that the reader has chosen, or else a suggested one. */
 export function homePickBooks(reading: readonly UserBook[], chosen: readonly Id[], automatic: Id | null): UserBook[] {
   const find = (id: Id | null) => reading.find(book => book.id === id)
   const chosenBooks = chosen.flatMap(id => find(id) ?? [])

@@ -8,7 +8,7 @@ const userBook = (fields: Partial<UserBook>) => ({
   ...fields,
 }) as UserBook
 
-test('a book counts in the unit that its reader chose, also after a restart', async () => {
+test('shows the position in the chosen unit, even after a restart', async () => {
   const translate = (key: string, values: object) => `${key} ${Object.values(values).join('/')}`
   expect(progressLabel(translate, userBook({}))).toBe('homePick.pageOf 100/300')
   expect(progressLabel(translate, userBook({ pageCount: null }))).toBe('homePick.pageOf 100/320')
@@ -21,7 +21,7 @@ test('a book counts in the unit that its reader chose, also after a restart', as
   expect(restarted.progressLabel(translate, audio)).toBe('homePick.page 100')
 })
 
-test('pages and percentages stay within the book', () => {
+test('limits pages and percentages to the length of the book', () => {
   expect([pageToPercent(150, 0), pageToPercent(320, 300), percentToPage(120, 300)]).toEqual([null, 100, 300])
 })
 
@@ -31,7 +31,7 @@ test.for([
   [{ progressPage: 300 }, 0, null],
   [{ progressPage: 0 }, null, null],
   [{ secondsPerPage: null }, null, null],
-] as const)('%j leaves %s minutes', ([fields, minutes, key]) => {
+] as const)('estimates the time left in a book with %j as %s minutes', ([fields, minutes, key]) => {
   expect(minutesLeft(userBook(fields))).toBe(minutes)
   expect(timeLeftKey(minutes)).toEqual(key)
 })

@@ -8,7 +8,7 @@ export type ProgressUnit = typeof progressUnitKeys[number]
 
 const storageKey = 'ruvo.progressUnit'
 
-/** How the reader counts, by book. It is a habit of the device and says nothing about its owner. */
+/** The unit chosen for each book. It is stored for the device, not for a reader, since it reveals nothing private. */
 const progressUnits = reactive<Record<Id, ProgressUnit>>(Object.fromEntries(
   Object.entries(readStoredJson<Record<Id, ProgressUnit>>(storageKey) ?? {})
     .filter(([, unit]) => progressUnitKeys.includes(unit)),
@@ -24,17 +24,17 @@ export function setProgressUnit(userBookId: Id, unit: ProgressUnit) {
 
 const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent))
 
-/** Null without a page total, like `percentToPage`. */
+/** Returns null if the page total is unknown, like `percentToPage`. */
 export const pageToPercent = (page: number, total?: number | null): number | null =>
   total && total > 0 ? clampPercent(Math.round(page / total * 100)) : null
 
 export const percentToPage = (percent: number, total?: number | null): number | null =>
   total && total > 0 ? Math.round(clampPercent(percent) / 100 * total) : null
 
-/** The pages of the reader's own copy, else of the work. */
+/** Returns the page count of the reader's copy, or else of the work. */
 export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageCount ?? book.pages
 
-/** How far the reader is, in the unit chosen for the book. The texts of `home` write pages out in full. */
+/** Describes the reader's position in the unit chosen for the book. The `home` texts don't abbreviate "page". */
 export function progressLabel(translate: TranslateText, userBook: UserBook, texts: 'home' | 'homePick' = 'homePick') {
   const page = userBook.progressPage
   const total = pageTotal(userBook)
@@ -44,7 +44,7 @@ export function progressLabel(translate: TranslateText, userBook: UserBook, text
   return total ? translate(`${texts}.pageOf`, { page, total }) : translate(`${texts}.page`, { page })
 }
 
-/** How long the rest of a book takes at the pace so far; null while there is none. */
+/** Estimates the time for the rest of a book from the reader's pace. Returns null if the pace is unknown. */
 export function minutesLeft({ pageCount, progressPage, secondsPerPage }: UserBook): number | null {
   if (!pageCount || progressPage <= 0 || !secondsPerPage) return null
   return Math.round(Math.max(0, pageCount - progressPage) * secondsPerPage / 60)

@@ -7,16 +7,16 @@ import {
 
 const minutes = (n: number) => n * 60_000
 
-test('a session counts its running stretches and belongs to the day on which they end', () => {
+test('saves the running time of a session and the day on which it ended', () => {
   const begun = new Date(2025, 2, 7, 23, 30).getTime()
   const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
   const paused = pauseSession(session, begun + minutes(10))
   const resumed = resumeSession(paused, begun + minutes(20))
   expect(sessionElapsedMs(paused, begun + minutes(15))).toBe(minutes(10))
-  expect(sessionElapsedMs(resumed, begun + minutes(10)), 'a clock set back takes nothing away').toBe(minutes(10))
+  expect(sessionElapsedMs(resumed, begun + minutes(10)), 'setting the clock back doesn\'t reduce the elapsed time').toBe(minutes(10))
 
   const stopped = stopSession(resumed, begun + minutes(28))
-  expect(stopSession(stopped, begun + minutes(90)), 'a second stop makes no second session').toBe(stopped)
+  expect(stopSession(stopped, begun + minutes(90)), 'a stopped session can\'t be stopped again').toBe(stopped)
   expect(resumeSession(stopped)).toBe(stopped)
   expect(sessionRecord(stopped, 30)).toEqual({
     id: stopped.sessionId,
@@ -32,7 +32,7 @@ test('a session counts its running stretches and belongs to the day on which the
   expect(sessionRecord(stoppedNextMorning, 30)).toMatchObject({ durationS: 18 * 60, localDate: '2025-03-07' })
 })
 
-test('minutes read before the clock was forgotten belong to their own evening', () => {
+test('assigns the confirmed minutes of a forgotten timer to the day on which they were read', () => {
   const begun = new Date(2025, 2, 7, 20).getTime()
   const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
   const resumed = resumeSession(pauseSession(session, begun + minutes(10)), begun + minutes(150))
@@ -41,17 +41,17 @@ test('minutes read before the clock was forgotten belong to their own evening', 
   expect([25, 100, 101].map(dayOf)).toEqual(['2025-03-07', '2025-03-07', '2025-03-08'])
 })
 
-test('a session has an id of its own', () => {
+test('creates unique ids in the UUID format', () => {
   expect(randomUuid()).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
   expect(randomUuid()).not.toBe(randomUuid())
 })
 
 test.for([[59_999, '00:59'], [3_599_000, '59:59'], [3_600_000, '1:00:00'], [36_125_000, '10:02:05']] as const)(
-  '%i ms are %s', ([ms, text]) => expect(formatDuration(ms)).toBe(text),
+  'formats %i ms as %s', ([ms, text]) => expect(formatDuration(ms)).toBe(text),
 )
 
 test.for([[5, 15, 20, 1], [5, 0, 20, 0.25], [0, 0, 0, 1]] as const)(
-  '%i minutes after %i, of %i', ([elapsed, today, goal, fraction]) => {
+  'compares %i minutes of a session, after %i earlier ones, with a goal of %i', ([elapsed, today, goal, fraction]) => {
     expect(sessionGoalFraction(minutes(elapsed), today, goal)).toBe(fraction)
   },
 )

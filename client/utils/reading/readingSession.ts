@@ -4,24 +4,24 @@ import { dayKey } from '../dates/days'
 import { randomUuid } from '../randomUuid'
 import { limitTimeByDay, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
 
-/** A session as the device keeps it, so that it outlives a closed app. */
+/** A session as it is stored on the device, so that the timer continues while the app is closed. */
 export interface SessionTimerState {
-  /** Who reads: on a shared device the app of another reader leaves the session alone. */
+  /** The only reader who sees the session on a shared device. */
   readerId: Id
   userBookId: Id
   startedAt: Instant
-  /** The running stretches that have ended. */
+  /** Total running time up to the last pause. */
   accumulatedMs: number
-  /** On which days that was. */
+  /** The same time, by day. */
   byDay?: TimeByDay
-  /** Since when it runs, in epoch milliseconds; null while paused or stopped. */
+  /** When the timer was last started, in epoch milliseconds. Null while the session is paused or stopped. */
   runningSince: number | null
-  /** While it is paused. Whoever stops it in the morning has read in the evening. */
+  /** Set while the session is paused. If the reader stops it only the next morning, it ended at this time. */
   pausedAt?: number
   startPage: number
-  /** When the reading ended. */
+  /** When the reading ended, in epoch milliseconds. */
   stoppedAt: number | null
-  /** Given at the stop. Each save of the session carries it, so that the server counts it once. */
+  /** Assigned when the session is stopped. The server counts all saves with the same id once. */
   sessionId?: Id
 }
 
@@ -46,7 +46,7 @@ export function sessionElapsedMs({ accumulatedMs, runningSince }: SessionTimerSt
   return accumulatedMs + (runningSince === null ? 0 : Math.max(0, now - runningSince))
 }
 
-/** For a device whose clock was put back: the same session with the time it had, as if begun by the new clock. */
+/** Moves the start of a running session to match its elapsed time, after the device's clock was set back. */
 export function withElapsed(state: SessionTimerState, elapsedMs: number, now = Date.now()): SessionTimerState {
   if (state.runningSince === null) return state
   const runningSince = now - Math.round(elapsedMs - state.accumulatedMs)
@@ -54,21 +54,21 @@ export function withElapsed(state: SessionTimerState, elapsedMs: number, now = D
   return { ...state, runningSince, startedAt }
 }
 
-/** One that is over before a second has passed was begun by mistake. */
+/** Sessions of less than a second were started by mistake. */
 export const isLongEnoughToSave = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
 
 const maxPlausibleMs = 3 * 3_600_000
 
-/** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
+/** Whether the timer was probably forgotten, so that the reader must confirm the minutes. */
 export const isImplausiblyLong = (session: StoppedSession) => sessionElapsedMs(session) > maxPlausibleMs
 
-/** Whether the timer was most likely left running overnight, rather than paused between several evenings. */
+/** Whether the timer was probably left running overnight, rather than paused between several evenings. */
 export function ranOvernight(session: StoppedSession): boolean {
   const dayCount = sessionDays(session).length
   return dayCount > 1 && sessionElapsedMs(session) / dayCount > maxPlausibleMs
 }
 
-/** The same session, as long as its reader says. It ended when the clock was forgotten, often the evening before. */
+/** Sets the minutes that the reader has confirmed, and moves the end of the session to when the timer was forgotten. */
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000
   const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)
@@ -92,7 +92,7 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
   return { ...paused, runningSince: null, stoppedAt: paused.pausedAt ?? now, sessionId: randomUuid() }
 }
 
-/** How long a session was, and on which days: it belongs to those on which it was read, however late it is sent. */
+/** Returns the length of a session and the days on which it was read, which may be long before it is saved. */
 function sessionTimes(state: StoppedSession): SessionTimes {
   const earlierDays = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
   const lastDay = earlierDays.pop()
@@ -103,10 +103,10 @@ function sessionTimes(state: StoppedSession): SessionTimes {
   }
 }
 
-/** What was read on each day of a stopped session, the latest first. */
+/** Returns the reading time on each day of a stopped session, the latest first. */
 export const daysRead = (state: StoppedSession) => splitSessionByDay(sessionTimes(state))
 
-/** What the server keeps of a session. A percentage tells how far it came in a book without pages. */
+/** Builds the request for saving a session. `percent` is the position in a book whose page total is unknown. */
 export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {
   const { durationS, ...dates } = sessionTimes(state)
   return {
@@ -121,7 +121,7 @@ export function sessionRecord(state: StoppedSession, endPage: number, percent?: 
   }
 }
 
-/** 12:34, and from an hour on 1:02:03. */
+/** Formats a duration as 12:34, and from an hour on as 1:02:03. */
 export function formatDuration(ms: number): string {
   const seconds = Math.floor(ms / 1000)
   const minutesAndSeconds = [Math.floor(seconds / 60) % 60, seconds % 60]
@@ -129,7 +129,7 @@ export function formatDuration(ms: number): string {
   return seconds < 3600 ? minutesAndSeconds : `${Math.floor(seconds / 3600)}:${minutesAndSeconds}`
 }
 
-/** How much of the daily goal is reached during a session. */
+/** Returns the part of the daily goal that is reached with the current session, from 0 to 1. */
 export function sessionGoalFraction(elapsedMs: number, minutesToday: number, goalMinutes: number): number {
   return goalMinutes <= 0 ? 1 : Math.min(1, (minutesToday * 60_000 + elapsedMs) / (goalMinutes * 60_000))
 }

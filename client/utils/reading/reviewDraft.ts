@@ -1,7 +1,7 @@
 import type { Mood, WarningTopic } from '@contract/keys'
 import type { BookReview, ReviewWarning } from '@contract/records'
 
-/** In characters, as the reader counts them: an emoji is one. */
+/** Maximum length in characters. An emoji counts as one. */
 export const reviewTextMax = 1000
 export const maxMoods = 3
 
@@ -24,7 +24,7 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
   }
 }
 
-/** Keeps of what was just put in before the caret only as much as there is room for; the text behind it stays whole. */
+/** Shortens text that was just inserted before the caret to fit the limit. The text after the caret isn't changed. */
 export function fitInsertion(text: string, caret: number, limit = reviewTextMax): { text: string, caret: number } {
   const excess = [...text].length - limit
   if (excess <= 0) return { text, caret }

@@ -2,13 +2,13 @@ import type { Day } from '@contract/records'
 import { dayKey } from '../dates/days'
 import type { SessionTimerState } from './readingSession'
 
-/** In milliseconds. */
+/** Reading time by day, in milliseconds. */
 export type TimeByDay = Record<Day, number>
 
-/** A session's time so far, each stretch on the day that the clock told where it was read. */
+/** Returns a session's time by day, in the local time of the place where the reader was. */
 export function timeByDay(state: SessionTimerState, now = Date.now()): TimeByDay {
   const { accumulatedMs, runningSince, pausedAt, startedAt } = state
-  // An app from before has kept no days.
+  // Sessions that an older version of the app has stored lack `byDay`.
   const msByDay = state.byDay ? { ...state.byDay } : { [dayKey(new Date(pausedAt ?? startedAt))]: accumulatedMs }
   let from = runningSince ?? now
   while (from < now) {
@@ -20,12 +20,12 @@ export function timeByDay(state: SessionTimerState, now = Date.now()): TimeByDay
   return msByDay
 }
 
-/** The days of a session in their order, up to the one on which it ends. */
+/** Lists the days of a session from the first to the last. */
 export function sessionDays(state: SessionTimerState, now = Date.now()): { day: Day, ms: number }[] {
   const lastDay = dayKey(new Date(state.stoppedAt ?? now))
   const msByDay: TimeByDay = {}
   for (const [day, ms] of Object.entries(timeByDay(state, now))) {
-    // Who has flown west may have tomorrow behind them.
+    // After a flight west, the local date may be earlier again. Count later days as the last one.
     const date = day < lastDay ? day : lastDay
     msByDay[date] = (msByDay[date] ?? 0) + ms
   }
@@ -33,11 +33,11 @@ export function sessionDays(state: SessionTimerState, now = Date.now()): { day: 
     .sort((a, b) => a.day < b.day ? -1 : 1)
 }
 
-/** What a session has brought to the day that it is now. */
+/** Returns the part of a session that was read today. */
 export const sessionMsToday = (state: SessionTimerState, now = Date.now()): number =>
   sessionDays(state, now).find(({ day }) => day === dayKey(new Date(now)))?.ms ?? 0
 
-/** The days of a session that took no longer than this. */
+/** Distributes a total time over the days of a session, beginning with the first. The last day gets the rest. */
 export function limitTimeByDay(days: { day: Day, ms: number }[], totalMs: number): TimeByDay {
   let msLeft = totalMs
   return Object.fromEntries(days.map(({ day, ms }, index) => {

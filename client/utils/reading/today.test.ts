@@ -10,20 +10,20 @@ const stamped = { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentS
 afterEach(() => { vi.useRealTimers() })
 
 test.each([
-  ['fill up what was missing', today, 3, { minutes: 21, minutesLeft: 0, stamped: true, currentStreak: 5 }],
-  ['aren\'t enough', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
+  ['earn the stamp', today, 3, { minutes: 21, minutesLeft: 0, stamped: true, currentStreak: 5 }],
+  ['aren\'t enough for the stamp', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
   ['follow the stamp', stamped, 30, { minutes: 50, minutesLeft: 0, stamped: true, currentStreak: 5 }],
-])('minutes that %s', (_, day, minutes, expected) => {
+])('adds minutes that %s', (_, day, minutes, expected) => {
   expect(addMinutesRead(day, minutes)).toMatchObject(expected)
 })
 
-test('after midnight another stamp is to be earned, by the reader\'s own threshold', () => {
+test('starts a new day after midnight, with the reader\'s threshold for the stamp', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
   expect(addMinutesRead(rollOverToday(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })
 })
 
-test('a new week begins without stamps, the running one keeps its own', () => {
+test('removes the stamps when a new week begins, but not before', () => {
   const week = [3, 4, 5, 6, 7, 8, 9].map(day => ({ date: `2025-03-0${day}`, state: 'stamp' }))
   const home = { today: stamped, week } as unknown as HomeData
   expect(rollOverHome(home, '2025-03-04')).toMatchObject({ today: { stamped: false }, week })
@@ -32,7 +32,7 @@ test('a new week begins without stamps, the running one keeps its own', () => {
     .toEqual([7, expect.objectContaining({ date: '2025-03-10' }), false])
 })
 
-test('a new year begins without books, and nobody knows its goal yet', () => {
+test('resets the number of books and their goal when a new year begins', () => {
   const home = { today: { ...stamped, date: '2025-12-31' }, week: [], booksReadThisYear: 31, booksGoal: 30 }
   const on = (day: string) => rollOverHome(home as unknown as HomeData, day)
   expect(on('2025-12-31')).toMatchObject({ booksReadThisYear: 31, booksGoal: 30 })

@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useHomeBooks } from './useHomeBooks'
 
-/** The books to continue on home. Those with a running or unconfirmed session come first, and are always shown. */
+/** Lists the books to continue on home. Those with a running or unconfirmed session come first and are always shown. */
 export function useContinueReading() {
   const library = useLibraryStore()
   const readerId = useAuthStore().me?.id ?? ''
@@ -15,7 +15,7 @@ export function useContinueReading() {
 
   const loadSessions = () => [...runningSessions(readerId), ...unconfirmedSessions(readerId)]
   const sessions = ref(loadSessions())
-  // Another window may stop or save one.
+  // Another window may stop or save a session.
   useEventListener(window, 'storage', () => { sessions.value = loadSessions() })
   for (const { userBookId } of sessions.value) library.get(userBookId).catch(ignoreApiError)
 

@@ -3,7 +3,7 @@ import type { UserBook } from '@contract/records'
 
 export const homeCheckboxId = ({ id }: UserBook) => `home-check-${id}`
 
-/** A book that goes to the other list takes the focus along; what goes altogether leaves it to the first book. */
+/** Keeps the focus on a book that moves to the other list. If the focused book disappears, focuses the first one. */
 export function useFocusMovedBook(onHome: () => readonly UserBook[]) {
   watch(onHome, async () => {
     const focused = document.activeElement
@@ -14,7 +14,7 @@ export function useFocusMovedBook(onHome: () => readonly UserBook[]) {
     const movedCheckbox = document.getElementById(focused.id)
     const next = movedCheckbox ?? (firstBook && document.getElementById(homeCheckboxId(firstBook)))
     next?.focus({ preventScroll: true })
-    // Who looks at the list sees it move, who goes by keyboard has to see where they are.
+    // Scroll only for keyboard users, who need to see the focused element.
     if (next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })
   })
 }

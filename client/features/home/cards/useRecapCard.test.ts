@@ -22,7 +22,7 @@ function openCard() {
   return { server, today, ...card, choose }
 }
 
-test('a late failure concerns only its own period', async () => {
+test('ignores a failed request for a period that is no longer shown', async () => {
   const { server, period, recap, hidden, choose } = openCard()
   server.call(address()).answer(recapOf(friday, 5))
   await choose('week')
@@ -33,7 +33,7 @@ test('a late failure concerns only its own period', async () => {
   await flushPromises()
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['month', 300, false])
 
-  // A server that knows no periods answers for the day, and the console says so.
+  // An older server ignores the period and returns the day's recap, which is logged as an error.
   vi.spyOn(console, 'error').mockReturnValue()
   await choose('week')
   server.call(address(monday)).answer(recapOf(friday, 5))
@@ -41,7 +41,7 @@ test('a late failure concerns only its own period', async () => {
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['today', 5, false])
 })
 
-test('reading on asks anew, and the answer to the earlier question no longer counts', async () => {
+test('loads the recap again after more reading, and ignores the earlier response', async () => {
   const { server, today, recap, hidden } = openCard()
   const first = server.call(address())
   today.minutes = 20
@@ -53,7 +53,7 @@ test('reading on asks anew, and the answer to the earlier question no longer cou
   expect([recap.value?.minutes, hidden.value]).toEqual([20, false])
 })
 
-test('what was read without a connection counts at once', async () => {
+test('includes minutes that were read without a connection', async () => {
   const { server, today, recap } = openCard()
   server.call(address()).answer(recapOf(friday, 5))
   await flushPromises()
@@ -64,7 +64,7 @@ test('what was read without a connection counts at once', async () => {
   expect(recap.value?.minutes).toBe(20)
 })
 
-test('a day without any recap has no card', async () => {
+test('hides the card while no recap can be loaded', async () => {
   const { server, today, hidden } = openCard()
   server.call(address()).dropConnection()
   await flushPromises()

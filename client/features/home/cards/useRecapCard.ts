@@ -6,7 +6,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recaps/recap'
 
-/** The recap of the period that the reader looks at. */
+/** Loads the recap of the period that the reader has chosen. */
 export function useRecapCard(today: () => TodayStatus) {
   const recaps = useRecapStore()
   const period = ref<RecapKind>('today')
@@ -29,7 +29,7 @@ export function useRecapCard(today: () => TodayStatus) {
       if (isNewest()) hidden.value = false
     } catch (error) {
       logUnexpectedError(error)
-      // The reader may look at another period by now, and what is known of this one stays.
+      // Keep a recap that is already loaded, and ignore the error if another period is shown now.
       if (!isNewest() || recap.value) return
       period.value = 'today'
       hidden.value = wasToday
@@ -42,7 +42,7 @@ export function useRecapCard(today: () => TodayStatus) {
   return { period, recap, hidden }
 }
 
-/** Without a connection only the day itself knows of the latest session. */
+/** Adds minutes that only today's status includes: without a connection, the recap lacks the latest session. */
 function withMinutesToday(recap: RecapDay, { minutes, currentStreak }: TodayStatus): RecapDay {
   if (minutes <= recap.minutes) return recap
   const sessions = Math.max(1, recap.sessions)

@@ -29,7 +29,7 @@ function openPage() {
 const usual = 'continue goals stamps recap buddy readalong'
 const withoutRecap = 'continue goals stamps (recap) buddy readalong'
 
-test('a hidden recap comes back only with a word, unless the server refuses to know it', async () => {
+test('shows an error if the recap can\'t be hidden, unless the server doesn\'t support the recap', async () => {
   const { setVisible, patch, server, sent, shown, toasts } = openPage()
   void setVisible('recap', false)
   expect([shown(), sent()]).toEqual([withoutRecap, `${withoutRecap} date`])
@@ -46,7 +46,7 @@ test('a hidden recap comes back only with a word, unless the server refuses to k
   expect([shown(), toasts()]).toEqual([usual, ['errors.unavailable']])
 })
 
-test('a refused list is not sent again over a newer one', async () => {
+test('doesn\'t resend a rejected list after a newer one', async () => {
   const { setVisible: show, move, dateVisible, patch, server, sent, shown } = openPage()
   void show('recap', false)
   const first = patch()
@@ -58,7 +58,7 @@ test('a refused list is not sent again over a newer one', async () => {
   expect([shown(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
 })
 
-test('a block lands where it was seen to go, whatever became of an earlier change meanwhile', async () => {
+test('drops a block where the reader sees it, even if an earlier change fails during the drag', async () => {
   const { move, drag, patch, sent, shown } = openPage()
   move(5, 0)
   const row = { clientY: 0, currentTarget: null } as PointerEvent

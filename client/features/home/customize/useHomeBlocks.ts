@@ -8,7 +8,7 @@ import { useUiStore } from '@/stores/ui'
 import { moveListItem } from '@/utils/lists'
 import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/reading/homeBlocks'
 
-/** The order of the home screen, and what it shows. */
+/** Changes the order and visibility of the blocks on the home screen. */
 export function useHomeBlocks() {
   const auth = useAuthStore()
   const ui = useUiStore()
@@ -17,14 +17,14 @@ export function useHomeBlocks() {
   const drag = useDragReorder(() => blocks.value.length, move)
 
   const blocks = shallowRef<Block[]>([])
-  // While the reader holds a block, nothing else moves; and letting go of it moves it in the list that was seen.
+  // The list doesn't change during a drag, so that the block lands where the reader has seen it.
   watch([saved, drag.dragIndex], ([, dragIndex]) => {
     if (dragIndex === null) blocks.value = normalizeHomeBlocks(saved.value)
   }, { immediate: true })
 
   const startCall = latestOnly()
 
-  /** Yields whether it has been saved. */
+  /** Saves the blocks, and returns true if that succeeds. */
   async function save(newBlocks: readonly Block[], date = dateVisible.value) {
     const isNewest = startCall()
     blocks.value = newBlocks.map(block => ({ ...block }))
@@ -34,7 +34,7 @@ export function useHomeBlocks() {
       return true
     } catch (error) {
       if (!isRefused(error)) return ui.apiError(error)
-      // A server that doesn't know the recap refuses the whole list for it. A newer list speaks for itself.
+      // An older server rejects any list with the recap. Send it without, unless a newer list was saved meanwhile.
       if (isNewest()) return changeSettings({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
     }
   }
@@ -63,5 +63,5 @@ export function useHomeBlocks() {
   return { blocks, drag, move, setVisible, dateVisible, motion, reset }
 }
 
-/** The server has understood the request and doesn't like what is in it. */
+/** Whether the server has rejected the content of a request. */
 const isRefused = (error: unknown) => error instanceof ApiError && error.status >= 400 && error.status < 500
