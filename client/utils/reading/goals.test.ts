@@ -3,7 +3,7 @@ import { goalRings, goalYear, stepBooksGoal, stepPagesGoal, stepWithWrap, toggle
 
 test('computes the rings of goals, and changes goals and genres step by step', () => {
   expect(goalRings(30, 20, [60, 0, 90], 6, null)).toEqual({
-    minutes: { n: 30, frac: 1 }, hours: { n: 3, frac: 1 }, books: { n: 6, frac: 0 },
+    minutes: { value: 30, fraction: 1 }, hours: { value: 3, fraction: 1 }, books: { value: 6, fraction: 0 },
   })
   expect([stepWithWrap(25, 1, 10, 0, 60), stepWithWrap(60, 1, 10, 0, 60), stepWithWrap(0, -1, 10, 0, 60)])
     .toEqual([30, 0, 60])

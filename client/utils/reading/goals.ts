@@ -12,8 +12,8 @@ export const goalFraction = (value: number, goal?: number | null): number =>
   goal && goal > 0 ? clamp(value / goal, 0, 1) : 0
 
 export interface GoalRing {
-  n: number
-  frac: number
+  value: number
+  fraction: number
 }
 
 /** Compares today's minutes, the week's hours and the year's books with their goals. */
@@ -22,9 +22,9 @@ export function goalRings(
 ): Record<'minutes' | 'hours' | 'books', GoalRing> {
   const minutesThisWeek = weekMinutes.reduce((sum, minutes) => sum + minutes, 0)
   return {
-    minutes: { n: minutesToday, frac: goalFraction(minutesToday, dailyGoal) },
-    hours: { n: Math.round(minutesThisWeek / 60), frac: goalFraction(minutesThisWeek, dailyGoal * 7) },
-    books: { n: booksRead, frac: goalFraction(booksRead, booksGoal) },
+    minutes: { value: minutesToday, fraction: goalFraction(minutesToday, dailyGoal) },
+    hours: { value: Math.round(minutesThisWeek / 60), fraction: goalFraction(minutesThisWeek, dailyGoal * 7) },
+    books: { value: booksRead, fraction: goalFraction(booksRead, booksGoal) },
   }
 }
 

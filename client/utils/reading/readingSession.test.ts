@@ -8,34 +8,34 @@ import {
 const minutes = (n: number) => n * 60_000
 
 test('saves the running time of a session and the day on which it ended', () => {
-  const begun = new Date(2025, 2, 7, 23, 30).getTime()
-  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
-  const paused = pauseSession(session, begun + minutes(10))
-  const resumed = resumeSession(paused, begun + minutes(20))
-  expect(sessionElapsedMs(paused, begun + minutes(15))).toBe(minutes(10))
-  expect(sessionElapsedMs(resumed, begun + minutes(10)), 'setting the clock back doesn\'t reduce the elapsed time').toBe(minutes(10))
+  const startedAt = new Date(2025, 2, 7, 23, 30).getTime()
+  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, startedAt)
+  const paused = pauseSession(session, startedAt + minutes(10))
+  const resumed = resumeSession(paused, startedAt + minutes(20))
+  expect(sessionElapsedMs(paused, startedAt + minutes(15))).toBe(minutes(10))
+  expect(sessionElapsedMs(resumed, startedAt + minutes(10)), 'setting the clock back doesn\'t reduce the elapsed time').toBe(minutes(10))
 
-  const stopped = stopSession(resumed, begun + minutes(28))
-  expect(stopSession(stopped, begun + minutes(90)), 'a stopped session can\'t be stopped again').toBe(stopped)
+  const stopped = stopSession(resumed, startedAt + minutes(28))
+  expect(stopSession(stopped, startedAt + minutes(90)), 'a stopped session can\'t be stopped again').toBe(stopped)
   expect(resumeSession(stopped)).toBe(stopped)
   expect(sessionRecord(stopped, 30)).toEqual({
     id: stopped.sessionId,
     userBookId: 'emma',
-    startedAt: new Date(begun).toISOString(),
+    startedAt: new Date(startedAt).toISOString(),
     durationS: 18 * 60,
     startPage: 12,
     endPage: 30,
     localDate: '2025-03-07',
   })
 
-  const stoppedNextMorning = stopSession(pauseSession(resumed, begun + minutes(28)), begun + minutes(600))
+  const stoppedNextMorning = stopSession(pauseSession(resumed, startedAt + minutes(28)), startedAt + minutes(600))
   expect(sessionRecord(stoppedNextMorning, 30)).toMatchObject({ durationS: 18 * 60, localDate: '2025-03-07' })
 })
 
 test('assigns the confirmed minutes of a forgotten timer to the day on which they were read', () => {
-  const begun = new Date(2025, 2, 7, 20).getTime()
-  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
-  const resumed = resumeSession(pauseSession(session, begun + minutes(10)), begun + minutes(150))
+  const startedAt = new Date(2025, 2, 7, 20).getTime()
+  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, startedAt)
+  const resumed = resumeSession(pauseSession(session, startedAt + minutes(10)), startedAt + minutes(150))
   const forgotten = stopSession(resumed, new Date(2025, 2, 8, 7).getTime())
   const dayOf = (read: number) => sessionRecord(withMinutesRead(forgotten, read), 30).localDate
   expect([25, 100, 101].map(dayOf)).toEqual(['2025-03-07', '2025-03-07', '2025-03-08'])

@@ -15,9 +15,9 @@ test.for([
   ['removes what is inserted into a full text', 'abX|cde', 'ab|cde'],
   ['shortens a pasted text, not the text after it', 'ab🌙🌙Y|cd', 'ab🌙|cd'],
   ['keeps an insertion that fits', 'ab|c', 'ab|c'],
-] as const)('%s', ([, typed, kept]) => {
+] as const)('%s', ([, typed, expected]) => {
   const fitted = fitInsertion(typed.replace('|', ''), typed.indexOf('|'), 5)
-  expect(`${fitted.text.slice(0, fitted.caret)}|${fitted.text.slice(fitted.caret)}`).toBe(kept)
+  expect(`${fitted.text.slice(0, fitted.caret)}|${fitted.text.slice(fitted.caret)}`).toBe(expected)
 })
 
 test('adds a fourth mood only after another one is removed', () => {

@@ -3,25 +3,26 @@ import type { Day } from '@contract/records'
 import { daysRead, newSessionState, pauseSession, resumeSession, stopSession } from './readingSession'
 import { sessionMsToday } from './sessionDays'
 
-type Place = 'Europe/Amsterdam' | 'America/New_York' | 'America/Havana'
+type TimeZone = 'Europe/Amsterdam' | 'America/New_York' | 'America/Havana'
 /** Start and end of a stretch of reading, in local time. */
-type Stretch = [from: string, to: string, place?: Place]
+type Stretch = [from: string, to: string, timeZone?: TimeZone]
 
 afterEach(() => { vi.unstubAllEnvs() })
 
 /** Builds a session with pauses between its stretches. It is stopped at the end of the last one, or at `stoppedAt`. */
 function readFor(stretches: readonly Stretch[], stoppedAt?: string) {
   let now = 0
-  const at = (time: string, place: Place = 'Europe/Amsterdam') => {
-    vi.stubEnv('TZ', place)
+  const at = (time: string, timeZone: TimeZone = 'Europe/Amsterdam') => {
+    vi.stubEnv('TZ', timeZone)
     return now = new Date(time).getTime()
   }
-  const [[begin, , place]] = stretches as [Stretch]
-  let state = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, at(begin, place))
-  for (const [from, to, place] of stretches) {
-    state = pauseSession(resumeSession(state, at(from, place)), at(to, place))
+  const [[begin, , timeZone]] = stretches as [Stretch]
+  let state = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, at(begin, timeZone))
+  for (const [from, to, timeZone] of stretches) {
+    state = pauseSession(resumeSession(state, at(from, timeZone)), at(to, timeZone))
   }
-  return { ring: sessionMsToday(state, now) / 60_000, stopped: stopSession(state, stoppedAt ? at(stoppedAt) : now) }
+  const minutesToday = sessionMsToday(state, now) / 60_000
+  return { minutesToday, stopped: stopSession(state, stoppedAt ? at(stoppedAt) : now) }
 }
 
 test.for<[string, Stretch[], Record<Day, number>]>([
@@ -39,10 +40,10 @@ test.for<[string, Stretch[], Record<Day, number>]>([
   ['over a midnight that summer time skips', [['2025-03-08T23:30', '2025-03-09T01:20', 'America/Havana']],
     { '2025-03-08': 30, '2025-03-09': 20 }],
 ])('assigns minutes to the day on which they were read: %s', ([, stretches, minutes]) => {
-  const { ring, stopped } = readFor(stretches)
+  const { minutesToday, stopped } = readFor(stretches)
   const days = daysRead(stopped).map(({ localDate, durationS }): [Day, number] => [localDate, durationS / 60])
   expect(Object.fromEntries(days)).toEqual(minutes)
-  expect(ring, 'the timer shows the minutes of the last day').toBe(days[0]?.[1])
+  expect(minutesToday, 'the timer shows the minutes of the last day').toBe(days[0]?.[1])
 })
 
 test('assigns a session to the evening if it was paused then and stopped in the morning', () => {

@@ -10,7 +10,7 @@ import { goalYear } from '@/utils/reading/goals'
 import { useOnboardingStore } from './draft'
 
 const plan = `GET /goals/plan?year=${goalYear()}&today=${dayKey()}`
-const usual = { genres: [], booksPerYear: 24, dailyMinutes: 20, reminderEnabled: true, reminderTime: '20:30' }
+const defaultDraft = { genres: [], booksPerYear: 24, dailyMinutes: 20, reminderEnabled: true, reminderTime: '20:30' }
 
 function draftFrom(stored: string) {
   localStorage.setItem('ruvo.onboarding', stored)
@@ -19,12 +19,12 @@ function draftFrom(stored: string) {
 }
 
 test.each([
-  ['invalid JSON', '{"booksPerYear": 3', usual],
-  ['a list without answers', '[null]', usual],
-  ['a single answer', '{"booksPerYear": 30}', { ...usual, booksPerYear: 30 }],
-  ['answers of the wrong type', '{"genres": "crime", "booksPerYear": "9", "dailyMinutes": null, "reminderEnabled": 1, "reminderTime": "25:00"}', usual],
+  ['invalid JSON', '{"booksPerYear": 3', defaultDraft],
+  ['a list without answers', '[null]', defaultDraft],
+  ['a single answer', '{"booksPerYear": 30}', { ...defaultDraft, booksPerYear: 30 }],
+  ['answers of the wrong type', '{"genres": "crime", "booksPerYear": "9", "dailyMinutes": null, "reminderEnabled": 1, "reminderTime": "25:00"}', defaultDraft],
   ['answers out of range', '{"genres": ["poetry", 7, "crime"], "booksPerYear": 0, "dailyMinutes": 9000}',
-    { ...usual, genres: ['crime', 'poetry'], booksPerYear: 1, dailyMinutes: 180 }],
+    { ...defaultDraft, genres: ['crime', 'poetry'], booksPerYear: 1, dailyMinutes: 180 }],
 ])('restores a valid draft from %s', (_, stored, draft) => {
   expect(draftFrom(stored).draft).toEqual(draft)
 })
@@ -39,18 +39,18 @@ test('keeps answers on the device until the account has received all of them', a
   const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
   const server = fakeServer({ 'PATCH /me/settings': {}, 'GET /me': { id: 'mara', settings: {} }, [plan]: { booksPerYear: null } })
-  const lost = onboarding.sendAnswers()
+  const sending = onboarding.sendAnswers()
   server.call('PUT /me/goals').dropConnection()
-  await expect(lost).rejects.toMatchObject({ code: 'offline' })
+  await expect(sending).rejects.toMatchObject({ code: 'offline' })
   expect(storedAnswers()).toMatchObject({ booksPerYear: 30, readerId: 'mara' })
 
-  for (const left of [{ booksPerYear: 31 }, null]) {
-    const sent = onboarding.sendAnswers()
+  for (const newAnswers of [{ booksPerYear: 31 }, null]) {
+    const sending = onboarding.sendAnswers()
     await flushPromises()
-    if (left) onboarding.update(left)
+    if (newAnswers) onboarding.update(newAnswers)
     server.call('PUT /me/goals').answer()
-    await sent
-    expect(storedAnswers()).toEqual(left && { ...left, readerId: 'mara', before: {} })
+    await sending
+    expect(storedAnswers()).toEqual(newAnswers && { ...newAnswers, readerId: 'mara', before: {} })
   }
   expect(server.names().filter(name => !name.startsWith('GET')), 'saved answers aren\'t sent again, since the account may have newer ones').toEqual(
     ['PATCH /me/settings', 'PUT /me/goals', 'PUT /me/goals', 'PUT /me/goals'])
@@ -60,31 +60,31 @@ test('discards answers that the server rejects', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30}')
   signIn({})
   const server = fakeServer()
-  const refused = onboarding.sendAnswers()
+  const sending = onboarding.sendAnswers()
   server.call('PUT /me/goals').refuse('invalid_goal')
-  await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
+  await expect(sending).rejects.toMatchObject({ code: 'invalid_goal' })
   expect(storedAnswers()).toBeNull()
 })
 
 test('offers unsent answers only to the account to which they belong', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30, "readerId": "mara"}')
-  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([usual, false])
+  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([defaultDraft, false])
   signIn({}, 'jonas')
-  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([usual, false])
+  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([defaultDraft, false])
   signIn({})
   expect(onboarding.hasUnsentAnswers).toBe(true)
 })
 
 test('keeps unsent answers if the reader has been signed out', async () => {
-  const lost = { booksPerYear: 30, readerId: 'mara', before: { booksPerYear: null } }
-  const onboarding = draftFrom(JSON.stringify(lost))
+  const unsentAnswers = { booksPerYear: 30, readerId: 'mara', before: { booksPerYear: null } }
+  const onboarding = draftFrom(JSON.stringify(unsentAnswers))
   signIn({})
   const server = fakeServer({ [plan]: { booksPerYear: null } })
-  const sent = onboarding.sendAnswers()
+  const sending = onboarding.sendAnswers()
   await flushPromises()
   server.call('GET /me').refuse('unauthorized', 401)
-  await sent
-  expect([useAuthStore().signedIn, storedAnswers()]).toEqual([false, lost])
+  await sending
+  expect([useAuthStore().signedIn, storedAnswers()]).toEqual([false, unsentAnswers])
 })
 
 test('keeps the answers of an account that its reader doesn\'t change', async () => {

@@ -21,12 +21,12 @@ function openPage() {
 }
 
 test('signs in to the new account if the response to its creation was lost', async () => {
-  for (const again of [false, true]) {
+  for (const needsSecondTap of [false, true]) {
     const { server, router, account } = openPage()
     void account.create()
     server.call('POST /auth/register').dropConnection()
     await flushPromises()
-    if (again) {
+    if (needsSecondTap) {
       server.call('POST /auth/login').dropConnection()
       await flushPromises()
       void account.create()
@@ -51,10 +51,10 @@ test('shows an error if the username belongs to another account', async () => {
 
 test('doesn\'t create a second account if only the next page failed to open', async () => {
   const { server, router, account } = openPage()
-  const letThrough = router.beforeEach(() => false)
+  const allowNavigation = router.beforeEach(() => false)
   server.rules['POST /auth/register'] = { id: 'mara', settings: {} }
   await account.create()
-  letThrough()
+  allowNavigation()
   await account.create()
   expect(router.currentRoute.value.path).toBe('/onboarding/import')
   expect(server.names().filter(name => name === 'POST /auth/register')).toHaveLength(1)

@@ -20,53 +20,53 @@ function openPage() {
     ...page,
     server,
     patch,
-    sent: () => (patch().body as UserSettings).homeBlocks.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
-    shown: () => page.blocks.value.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
+    sentBlocks: () => (patch().body as UserSettings).homeBlocks.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
+    shownBlocks: () => page.blocks.value.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
     toasts: () => useUiStore().toasts.map(({ key }) => key),
   }
 }
 
-const usual = 'continue goals stamps recap buddy readalong'
+const defaultBlocks = 'continue goals stamps recap buddy readalong'
 const withoutRecap = 'continue goals stamps (recap) buddy readalong'
 
 test('shows an error if the recap can\'t be hidden, unless the server doesn\'t support the recap', async () => {
-  const { setVisible, patch, server, sent, shown, toasts } = openPage()
+  const { setVisible, patch, server, sentBlocks, shownBlocks, toasts } = openPage()
   void setVisible('recap', false)
-  expect([shown(), sent()]).toEqual([withoutRecap, `${withoutRecap} date`])
+  expect([shownBlocks(), sentBlocks()]).toEqual([withoutRecap, `${withoutRecap} date`])
   patch().refuse('unavailable', 503)
   await flushPromises()
-  expect([shown(), toasts(), server.calls.length]).toEqual([usual, ['errors.unavailable'], 1])
+  expect([shownBlocks(), toasts(), server.calls.length]).toEqual([defaultBlocks, ['errors.unavailable'], 1])
 
   void setVisible('recap', false)
   patch().refuse('invalid', 400)
   await flushPromises()
-  expect([sent(), server.calls.length]).toEqual(['continue goals stamps buddy readalong date', 3])
+  expect([sentBlocks(), server.calls.length]).toEqual(['continue goals stamps buddy readalong date', 3])
   patch().answer(patch().body)
   await flushPromises()
-  expect([shown(), toasts()]).toEqual([usual, ['errors.unavailable']])
+  expect([shownBlocks(), toasts()]).toEqual([defaultBlocks, ['errors.unavailable']])
 })
 
 test('doesn\'t resend a rejected list after a newer one', async () => {
-  const { setVisible: show, move, dateVisible, patch, server, sent, shown } = openPage()
-  void show('recap', false)
+  const { setVisible, move, dateVisible, patch, server, sentBlocks, shownBlocks } = openPage()
+  void setVisible('recap', false)
   const first = patch()
   dateVisible.value = false
   move(0, 2)
-  expect(sent()).toBe('goals stamps continue (recap) buddy readalong (date)')
+  expect(sentBlocks()).toBe('goals stamps continue (recap) buddy readalong (date)')
   first.refuse('invalid', 400)
   await flushPromises()
-  expect([shown(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
+  expect([shownBlocks(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
 })
 
 test('drops a block where the reader sees it, even if an earlier change fails during the drag', async () => {
-  const { move, drag, patch, sent, shown } = openPage()
+  const { move, drag, patch, sentBlocks, shownBlocks } = openPage()
   move(5, 0)
   const row = { clientY: 0, currentTarget: null } as PointerEvent
   drag.down(1, row)
   patch().refuse('unavailable', 503)
   await flushPromises()
-  expect(shown()).toBe('readalong continue goals stamps recap buddy')
+  expect(shownBlocks()).toBe('readalong continue goals stamps recap buddy')
   drag.move({ ...row, clientY: 70 })
   drag.up()
-  expect(sent()).toBe('readalong goals continue stamps recap buddy date')
+  expect(sentBlocks()).toBe('readalong goals continue stamps recap buddy date')
 })

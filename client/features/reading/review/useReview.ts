@@ -30,7 +30,8 @@ export function useReview(userBookId: Id) {
     loading.value = true
     audience.load().catch(ignoreApiError)
     try {
-      await review.load(userBookId, (await library.get(userBookId)).rating)
+      const { rating } = await library.get(userBookId)
+      await review.load(userBookId, rating)
       failed.value = false
     } catch (error) {
       failed.value = true
@@ -43,12 +44,12 @@ export function useReview(userBookId: Id) {
   useAutoRefetch(() => failed.value && loadReview(ui.refreshError))
 
   const { run: post } = useAction(async () => {
-    const saved = await review.save()
-    if (!saved) return
-    if (book.value) library.remember({ ...book.value, hasReview: true, rating: saved.rating })
+    const savedReview = await review.save()
+    if (!savedReview) return
+    if (book.value) library.remember({ ...book.value, hasReview: true, rating: savedReview.rating })
     ui.toast('review.posted', 'info')
-    return saved
-  }, { onSuccess: saved => saved && router.push('/home') })
+    return savedReview
+  }, { onSuccess: savedReview => savedReview && router.push('/home') })
 
   return { review, draft, waiting, book, visibleTo, atMax, loading, failed, loadReview, post }
 }

@@ -4,8 +4,8 @@ const commonTopicCount = 4
 
 /** Returns the topics that other readers name most, filled up from the list of all topics. */
 export function firstTopics(common: readonly WarningTopic[] = []): WarningTopic[] {
-  const known = common.filter(topic => warningTopics.includes(topic))
-  return [...new Set([...known, ...warningTopics])].slice(0, commonTopicCount)
+  const knownTopics = common.filter(topic => warningTopics.includes(topic))
+  return [...new Set([...knownTopics, ...warningTopics])].slice(0, commonTopicCount)
 }
 
 export function findTopics(search: string, labelOf: (topic: WarningTopic) => string): WarningTopic[] {
