@@ -25,7 +25,7 @@ export function useProgress(userBookId: Id) {
   const handleBookError = useBookErrorHandler()
   const library = useLibraryStore()
 
-  /** The book as the server last returned it, without pending changes. */
+  /** The book without pending changes, since format and page count affect the form only once they are saved. */
   const book = shallowRef<UserBook | undefined>(library.books.get(userBookId))
   const position = usePositionInBook(() => book.value)
   const minutes = ref(0)

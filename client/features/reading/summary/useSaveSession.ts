@@ -59,7 +59,7 @@ export function useSaveSession(
     const endedYesterday = sessionToSave.value !== null && lastDay.value === addDays(dayKey(), -1)
     const isFinishedAlready = book?.status === 'read'
     const wasStartedLater = (book?.startedOn ?? '') > lastDay.value
-    // A reader who finishes a book in the evening may say so only after midnight.
+    // After midnight, a book whose last session ended the evening before was finished on that evening.
     const finishedYesterday = endedYesterday && !isFinishedAlready && !wasStartedLater
     return library.patch(userBookId, { status: 'read', ...(finishedYesterday && { finishedOn: lastDay.value }) })
   }

@@ -16,7 +16,7 @@ export function useStoppedSession(userBookId: Id) {
   const readerId = auth.me?.id ?? ''
 
   const state = loadSessionState(userBookId, readerId)
-  // Another window may have started the next session already. That one keeps running.
+  // A session that isn't stopped is the next one, started in another window. Leave it alone.
   const session = state && isStopped(state) ? state : null
   const timerMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
