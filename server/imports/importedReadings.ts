@@ -4,108 +4,114 @@ import type { ImportedRow, userBooks } from '../db/schema'
 
 type Columns = typeof userBooks.$inferSelect
 
-/** A reading with all that a row can say of it. */
+/** The fields of a reading that an import can fill. `toldDays` are all days on which import files say it ended. */
 export interface ReadingFacts extends Pick<Columns,
   'status' | 'startedOn' | 'finishedOn' | 'toldDays' | 'rating' | 'format' | 'pageCount' | 'rereadIndex'> {
-  /** Left out until it stands on the shelves. */
+  /** Undefined until the reading is stored. */
   id?: Id
   review: string | null
   addedOn: Day | null
   gaveUpOn?: Day | null
-  /** An import brought it, and nothing has been read in it since. */
+  /** Whether an import added the reading and the reader hasn't read in it since. */
   untouched?: boolean
 }
 
+/** A reading from an import file. If several rows contain it, both flags may be set. */
 export interface ImportedReading extends ReadingFacts {
-  /** A row that is being added tells of it, ... */
-  isNew?: boolean
-  /** ... or one that was added before. */
-  isEarlier?: boolean
+  isFromNewRow?: boolean
+  isFromEarlierRow?: boolean
 }
 
 export const isOver = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'read' || status === 'dnf'
 
 export const shelfOf = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'paused' ? 'reading' : status
 
-/** So many days may lie between what the reader and two services say of one reading. */
-const nearby = 31
-export const areNear = (day: Day, other: Day) => Math.abs(daysBetween(day, other)) <= nearby
+/** The end of one reading may differ by this many days between Ruvo and the import files. */
+const maxDaysApart = 31
+export const areNear = (day: Day, other: Day) => Math.abs(daysBetween(day, other)) <= maxDaysApart
 
-/** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
-const mostReadings = 100
+/** Limits the readings of one work, since a file with thousands of them would block the server. */
+const maxReadings = 100
 
 /**
- * The readings that rows of one file tell of. A book may have been read in two editions, so each row has its own; one
- * that says nothing new only fills what is empty.
+ * Returns the readings of one work in the rows of a file. Each row adds readings, since a book may have been read in
+ * two editions. A reading that an earlier row already has only fills its missing fields.
  */
-export function readingsFromRows(rows: ImportedRow[], earlier: ImportedRow[]): ImportedReading[] {
+export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
   const readings: ImportedReading[] = []
-  const all = [...earlier.map(row => ({ row, isEarlier: true })), ...rows.map(row => ({ row, isNew: true }))]
-  // The pile says nothing new of a book that has been read.
-  for (const { row, ...source } of all.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))) {
-    const others = readings.length
-    for (const told of readingsOf(row)) {
-      const at = readings.findIndex((other, place) => place < others && (row.status === 'tbr' || isSame(other, told)))
-      const other = readings[at]
-      if (other) readings[at] = { ...fillMissingFields(other, told), ...source }
-      else if (readings.length < mostReadings) readings.push({ ...told, ...source })
+  const rows = [
+    ...earlierRows.map(row => ({ row, isFromEarlierRow: true })),
+    ...newRows.map(row => ({ row, isFromNewRow: true })),
+  ]
+  // TBR rows come last, since they add no reading to a book that other rows contain.
+  rows.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))
+  for (const { row, ...origin } of rows) {
+    const countBeforeRow = readings.length
+    for (const reading of readingsFromRow(row)) {
+      const index = readings.slice(0, countBeforeRow).findIndex(other =>
+        row.status === 'tbr' || isSameReading(other, reading))
+      const duplicate = readings[index]
+      if (duplicate) readings[index] = { ...fillMissingFields(duplicate, reading), ...origin }
+      else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
     }
   }
   return readings
 }
 
-function isSame(a: ReadingFacts, b: ReadingFacts): boolean {
-  const [[day], [other]] = [a.toldDays, b.toldDays]
-  return shelfOf(a) === shelfOf(b) && (!day || !other || day === other)
+function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
+  const [[endOfA], [endOfB]] = [a.toldDays, b.toldDays]
+  return shelfOf(a) === shelfOf(b) && (!endOfA || !endOfB || endOfA === endOfB)
 }
 
-/** The earliest first: a book may have been read, and be read once more. */
-function readingsOf({ status, readings, addedOn, format, pages, rating, review }: ImportedRow): ReadingFacts[] {
-  const finished = readings.flatMap(({ startedOn, finishedOn }) =>
+/** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
+function readingsFromRow(row: ImportedRow): ReadingFacts[] {
+  const { status, readings: ranges, addedOn, format, pages, rating, review } = row
+  const finished = ranges.flatMap(({ startedOn, finishedOn }) =>
     finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, toldDays: [finishedOn] }] : [])
-  const begun = readings.find(range => !range.finishedOn)
-  // The last days of a book that was given up are those of giving up.
-  const givenUp = status === 'dnf' && !begun ? finished.pop() : undefined
-  const { startedOn = null } = begun ?? givenUp ?? {}
-  const told = [
-    ...finished,
-    ...status !== 'read' || !finished.length
-      ? [{ status, startedOn, finishedOn: null, toldDays: givenUp?.toldDays ?? [] }] : [],
-  ]
-  // Stars and review belong to the last one that came to an end, and to no book that still waits.
-  const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
-  return told.map((reading, rereadIndex) => ({
+  const unfinishedRange = ranges.find(range => !range.finishedOn)
+  // The last range of a DNF book ends on the day on which the reader gave up.
+  const dnf = status === 'dnf' && !unfinishedRange ? finished.pop() : undefined
+  const { startedOn = null } = unfinishedRange ?? dnf ?? {}
+  const current = { status, startedOn, finishedOn: null, toldDays: dnf?.toldDays ?? [] }
+  const readings = status === 'read' && finished.length ? finished : [...finished, current]
+  // Rating and review belong to the last reading that is over, and never to one on the TBR.
+  const reviewed = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
+  return readings.map((reading, rereadIndex) => ({
     ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
     ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
 
-/** What is empty gets its value, and nothing is overwritten. */
-export function fillMissingFields<T extends ReadingFacts>(known: T, told: ReadingFacts): T {
-  const toldDays = [...new Set([...known.toldDays, ...told.toldDays])]
-  // The stars of a finished book say nothing of one that was put back.
-  if (isOver(told) && !isOver(known)) return { ...known, toldDays }
-  // Goodreads knows no pause. Whoever has gone on since has got a start by it.
-  const isPaused = known.untouched && !known.startedOn && known.status === 'reading' && told.status === 'paused'
+/** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */
+export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: ReadingFacts): T {
+  const toldDays = [...new Set([...reading.toldDays, ...imported.toldDays])]
+  // The rating of a finished book doesn't apply to a reading that was reopened.
+  if (isOver(imported) && !isOver(reading)) return { ...reading, toldDays }
+  // Goodreads has no paused books, so another file may correct the status. A start date means that the reader resumed.
+  const isPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
   return {
-    ...known, toldDays, ...filledDays(known, told), ...isPaused && { status: told.status },
-    rating: known.rating ?? told.rating, format: known.format ?? told.format,
-    pageCount: known.pageCount ?? told.pageCount, review: known.review ?? (told.review || null),
+    ...reading, toldDays, ...missingDates(reading, imported), ...isPaused && { status: imported.status },
+    rating: reading.rating ?? imported.rating, format: reading.format ?? imported.format,
+    pageCount: reading.pageCount ?? imported.pageCount, review: reading.review ?? (imported.review || null),
   }
 }
 
-function filledDays(known: ReadingFacts, told: ReadingFacts): Partial<ReadingFacts> {
-  if (shelfOf(known) !== shelfOf(told)) {
-    // A service that doesn't know the end may know how it began.
-    const end = known.finishedOn ?? known.toldDays[0] ?? known.gaveUpOn
-    const { startedOn } = told
-    return !known.startedOn && !isOver(told) && startedOn && end && startedOn <= end ? { startedOn } : {}
-  }
-  // A day that was told before, and is gone, was taken away.
-  const isGone = known.toldDays.some(day => day === told.finishedOn)
-  // The start that goes with a wrong end is wrong, too.
-  const isPutRight = known.finishedOn && told.finishedOn && !areNear(known.finishedOn, told.finishedOn)
-  const startedOn = known.startedOn ?? (isPutRight ? null : told.startedOn)
-  const finishedOn = known.finishedOn ?? (isGone ? null : told.finishedOn)
+function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
+  if (shelfOf(reading) !== shelfOf(imported)) return missingStart(reading, imported)
+  // A finish that was imported before is only missing if the reader removed it.
+  const wasFinishImported = reading.toldDays.some(day => day === imported.finishedOn)
+  // If the reader corrected the finish by more than a month, the imported start is wrong, too.
+  const wasFinishCorrected = reading.finishedOn && imported.finishedOn
+    && !areNear(reading.finishedOn, imported.finishedOn)
+  const startedOn = reading.startedOn ?? (wasFinishCorrected ? null : imported.startedOn)
+  const finishedOn = reading.finishedOn ?? (wasFinishImported ? null : imported.finishedOn)
   return startedOn && finishedOn && startedOn > finishedOn ? {} : { startedOn, finishedOn }
+}
+
+/** Takes only the start from a file in which the book is still being read. */
+function missingStart(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
+  if (reading.startedOn || isOver(imported)) return {}
+  const end = reading.finishedOn ?? reading.toldDays[0] ?? reading.gaveUpOn
+  const { startedOn } = imported
+  return startedOn && end && startedOn <= end ? { startedOn } : {}
 }

@@ -5,128 +5,174 @@ import type { ImportedRow } from '../db/schema'
 import { move, blankReading } from '../library/readingChanges'
 import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
 
+// The examples below mean: stored readings + readings in the file → result
+
 /**
- * The readings of a work with those that rows of a file tell of, the earliest first. What stands on the shelves stays,
- * and what is empty there is filled; every other time that the book was finished is a reading of its own. `earlier` are
- * rows of the same file that were added before.
+ * Merges the readings in a file's rows into the stored readings of a work, the earliest first. Stored values are kept,
+ * and only missing ones are filled in. `earlierRows` are rows of the same file that were added before.
  */
-export function mergeReadings(known: ReadingFacts[], rows: ImportedRow[], earlier: ImportedRow[] = []): ReadingFacts[] {
-  const told = readingsFromRows(rows, earlier)
-  const partners = pair(known, told)
-  const readings = known.map((reading, at) => partners[at]?.isNew ? fillMissingFields(reading, partners[at]) : reading)
-  const others = told.filter(each => each.isNew && !partners.includes(each))
+export function mergeReadings(
+  stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = [],
+): ReadingFacts[] {
+  const imported = readingsFromRows(newRows, earlierRows)
+  const matches = matchReadings(stored, imported)
+  const readings = stored.map((reading, index) => {
+    const match = matches[index]
+    return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
+  })
+  const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 
-  const newest = partners.at(-1) ? undefined : readings.at(-1)
-  const next = newest && nextOf(newest, others, known.length === 1)
-  if (next) readings.splice(-1, 1, moved(newest, next))
+  const latest = matches.at(-1) ? undefined : readings.at(-1)
+  const continuation = latest && findContinuation(latest, unmatched, stored.length === 1)
+  if (latest && continuation) readings.splice(-1, 1, continueReading(latest, continuation))
 
-  // Of a book that was there before the file, only another finish is news, ...
-  const isOfFile = partners.every(partner => partner?.isEarlier)
-  const joined = join(readings, others.filter(each => each !== next && (isOfFile || each.status === 'read')))
-
-  // ... and that it waits or is being read once more.
-  const last = joined.at(-1)
-  const again = told.findLast(each => each.isNew && !isOver(each) && isOnceMore(each, joined, told))
-  if (again && last && isOver(last)) return join(joined, [again])
-  // A start shows that it was put back onto the pile here.
-  const isBegun = last?.status === 'tbr' && !last.startedOn && again && again.status !== 'tbr'
-  return isBegun ? [...joined.slice(0, -1), moved(last, again)] : joined
+  // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
+  const isOnlyFromThisFile = matches.every(match => match?.isFromEarlierRow)
+  const added = unmatched.filter(reading =>
+    reading !== continuation && (isOnlyFromThisFile || reading.status === 'read'))
+  return addCurrentReread(insertByDate(readings, added), imported)
 }
 
-/** Not what a file still says of a reading that has come to its end: it knows of the last end, too, or began since. */
-function isOnceMore({ startedOn }: ReadingFacts, readings: ReadingFacts[], told: ReadingFacts[]): boolean {
-  const ended = readings.filter(isOver)
-  const isLast = ({ status, toldDays: [day] }: ReadingFacts) => status === 'read' && day && ended.at(-1)?.toldDays.includes(day)
-  return ended.length > 0 && (told.some(isLast) || ended.every(each => startedOn !== null && isBefore(each, startedOn)))
+/** Adds a reread that is on the TBR or in progress: read 2024 + read 2024, reading → read 2024, reading */
+function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
+  const reread = imported.findLast(reading =>
+    reading.isFromNewRow && !isOver(reading) && isReread(reading, readings, imported))
+  const latest = readings.at(-1)
+  if (!reread || !latest) return readings
+  if (isOver(latest)) return insertByDate(readings, [reread])
+
+  // read 2024, TBR + read 2024, reading → read 2024, reading
+  // A start date shows that the reader moved the book back to the TBR in Ruvo, so the file is outdated.
+  const isWaiting = latest.status === 'tbr' && !latest.startedOn
+  const wasBegun = isWaiting && reread.status !== 'tbr'
+  return wasBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
 }
 
-/** Of a book that was read some day, nobody knows. */
-const isBefore = ({ status, startedOn, finishedOn, gaveUpOn, toldDays }: ReadingFacts, day: Day) =>
-  (finishedOn !== null || status === 'dnf') && [startedOn, finishedOn, gaveUpOn, ...toldDays].every(each => !each || each < day)
+/** Whether an unfinished reading is a reread, and not an outdated state of a reading that has ended since. */
+function isReread({ startedOn }: ReadingFacts, readings: ReadingFacts[], imported: ReadingFacts[]): boolean {
+  const endedReadings = readings.filter(isOver)
+  const lastEnded = endedReadings.at(-1)
+  if (!lastEnded) return false
+  // read 2024 + read 2024, reading → a reread, but read 2024 + reading → outdated
+  const hasLastFinish = imported.some(({ status, toldDays: [finish] }) =>
+    status === 'read' && finish && lastEnded.toldDays.includes(finish))
+  // read 2024 + reading since 2025 → a reread
+  return hasLastFinish || (startedOn !== null && endedReadings.every(reading => endedBefore(reading, startedOn)))
+}
 
-/** What the file says of each known reading. Each is paired once, the nearest first. */
-function pair(known: ReadingFacts[], told: ImportedReading[]): (ImportedReading | undefined)[] {
-  const near = known.flatMap((reading, at) => told.flatMap(each => {
-    const distance = distanceOf(reading, each)
-    return distance === undefined ? [] : [{ at, each, distance }]
+/** Whether all dates of a reading are before a day. A finished book without a finish date may have been read later. */
+function endedBefore({ status, startedOn, finishedOn, gaveUpOn, toldDays }: ReadingFacts, day: Day): boolean {
+  if (status === 'read' && !finishedOn) return false
+  return [startedOn, finishedOn, gaveUpOn, ...toldDays].every(date => !date || date < day)
+}
+
+/** Returns the imported match of each stored reading. The closest pairs are matched first. */
+function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (ImportedReading | undefined)[] {
+  const candidates = stored.flatMap((reading, index) => imported.flatMap(match => {
+    const distance = distanceBetween(reading, match)
+    return distance === undefined ? [] : [{ index, match, distance }]
   }))
-  const partners = known.map((): ImportedReading | undefined => undefined)
-  // Of several as near, the latest.
-  for (const { at, each } of near.reverse().sort((a, b) => a.distance - b.distance)) {
-    if (!partners[at] && !partners.includes(each)) partners[at] = each
+  // Reversed, so that the latest of several equally close pairs comes first.
+  candidates.reverse().sort((a, b) => a.distance - b.distance)
+  const matches = stored.map((): ImportedReading | undefined => undefined)
+  for (const { index, match } of candidates) {
+    if (!matches[index] && !matches.includes(match)) matches[index] = match
   }
-  return partners
+  return matches
 }
 
-/** Days beside one that was put right come behind all near ones, then those without a day, then another end or none. */
-const [wasNear, noDay, otherEnd, farthest] = [50, 100, 1000, 1_000_000]
+/** Distances in days that rank uncertain matches behind those with nearby dates. */
+const distances = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknownOrder: 1_000_000 }
 
-/** Undefined when they are two. */
-function distanceOf(known: ReadingFacts, told: ReadingFacts): number | undefined {
-  const [day] = told.toldDays
-  // Whatever has been put right since.
-  if (day && known.toldDays.includes(day)) return 0
-  if (!isOver(known)) return shelfOf(known) === shelfOf(told) ? 0 : undefined
-  const end = endOf(known)
-  if (!isOver(told)) {
-    const { startedOn } = told
-    if (!startedOn || !end || startedOn > end) return farthest
-    return startedOn === known.startedOn ? otherEnd : otherEnd + daysBetween(startedOn, end)
+/** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
+function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
+  const [importedEnd] = imported.toldDays
+  // read 2025, which the reader corrected from 2014 + read 2014 → the same reading
+  if (importedEnd && stored.toldDays.includes(importedEnd)) return 0
+  // paused + reading → the same reading
+  if (!isOver(stored)) return shelfOf(stored) === shelfOf(imported) ? 0 : undefined
+  return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
+}
+
+/** The file may be older than the end: read from April to May + reading since April → the same reading */
+function distanceToOutdated(stored: ReadingFacts, { startedOn }: ReadingFacts): number {
+  const end = endOf(stored)
+  if (!startedOn || !end || startedOn > end) return distances.unknownOrder
+  return distances.otherStatus + (startedOn === stored.startedOn ? 0 : daysBetween(startedOn, end))
+}
+
+function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
+  const storedEnd = endOf(stored)
+  const [importedEnd] = imported.toldDays
+  const statusDistance = stored.status === imported.status ? 0 : distances.otherStatus
+  // read + read 2024 → the same reading
+  if (!importedEnd || !storedEnd) return distances.unknownDate + statusDistance
+  // read 1 May + read 3 May → the same reading, and so are any two DNFs
+  const areBothDnf = stored.status === 'dnf' && imported.status === 'dnf'
+  if (areBothDnf || areNear(importedEnd, storedEnd)) {
+    return Math.abs(daysBetween(importedEnd, storedEnd)) + statusDistance
   }
-  const isLike = known.status === told.status
-  const more = isLike ? 0 : otherEnd
-  const days = day && end ? Math.abs(daysBetween(day, end)) : noDay
-  if (!day || !end || areNear(day, end) || (isLike && told.status === 'dnf')) return days + more
-  // Of a day that was put right, another service may tell the one beside it.
-  const isPutRight = !known.toldDays.includes(end)
-  return isPutRight && known.toldDays.some(other => areNear(day, other)) ? wasNear + more : undefined
+  // read 2025, which the reader corrected from 1 May 2014 + read 3 May 2014 → the same reading
+  const wasCorrected = !stored.toldDays.includes(storedEnd)
+  const isNearOldDate = stored.toldDays.some(oldEnd => areNear(importedEnd, oldEnd))
+  return wasCorrected && isNearOldDate ? distances.nearOldDate + statusDistance : undefined
 }
 
 function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: ReadingFacts): Day | null {
   return status === 'dnf' ? toldDays[0] ?? gaveUpOn ?? addedOn : finishedOn
 }
 
-/** What has become of a book that waits or is being read. */
-function nextOf(reading: ReadingFacts, told: ImportedReading[], isAlone: boolean): ImportedReading | undefined {
-  const { status, addedOn, startedOn, untouched } = reading
-  function isEnd({ status, toldDays: [day] }: ReadingFacts) {
-    // Not a time before it came onto the shelf.
-    const isSince = day && day >= (addedOn ?? '') && day >= (startedOn ?? '')
-    if (status === 'read') return day ? isSince : untouched
-    // Whoever takes up again what was given up gets a start by it.
-    return status === 'dnf' && untouched && (day ? isSince : !startedOn)
-  }
+/** Finds the imported reading that shows how a book on the TBR or in progress went on. */
+function findContinuation(
+  reading: ReadingFacts, imported: ImportedReading[], isOnlyReading: boolean,
+): ImportedReading | undefined {
   if (isOver(reading)) return undefined
-  if (status !== 'tbr') return told.find(isEnd)
-  const latest = told.at(-1)
-  return latest && (isAlone || latest.status !== 'read' || isEnd(latest)) ? latest : undefined
+  // reading since March + read in April → read in April
+  if (reading.status !== 'tbr') return imported.find(end => isEndOf(reading, end))
+  // TBR + read 2019 → read 2019, but read 2024, TBR + read 2019 → read 2019, read 2024, TBR
+  const latest = imported.at(-1)
+  const isContinuation = latest && (isOnlyReading || latest.status !== 'read' || isEndOf(reading, latest))
+  return isContinuation ? latest : undefined
 }
 
-/** What a book on the pile has of an earlier start is past. */
-const moved = (reading: ReadingFacts, to: ReadingFacts): ReadingFacts =>
-  fillMissingFields({ ...reading, status: to.status, ...reading.status === 'tbr' && { startedOn: null } }, to)
+/** Whether an imported reading is the end of a stored one that isn't over. */
+function isEndOf(reading: ReadingFacts, { status, toldDays: [end] }: ReadingFacts): boolean {
+  const { addedOn, startedOn, untouched = false } = reading
+  // reading since March + read in February → an earlier reading
+  const endedSince = end !== undefined && end >= (addedOn ?? '') && end >= (startedOn ?? '')
+  // reading + read on an unknown day → its end only if the reader hasn't read in it since the import
+  if (status === 'read') return end ? endedSince : untouched
+  // reading since March + DNF on an unknown day → not its end, since the reader may have resumed the book in March
+  return status === 'dnf' && untouched && (end ? endedSince : !startedOn)
+}
 
-/** Puts more readings among those of a work, the earliest first. */
-function join(readings: ReadingFacts[], more: ReadingFacts[]): ReadingFacts[] {
-  if (!more.length) return readings
-  return [...readings, ...more].sort((a, b) => order(a).localeCompare(order(b)))
+/** Gives a reading the status of its continuation. The start date of a TBR book is from an abandoned attempt. */
+function continueReading(reading: ReadingFacts, continuation: ReadingFacts): ReadingFacts {
+  const startedOn = reading.status === 'tbr' ? null : reading.startedOn
+  return fillMissingFields({ ...reading, status: continuation.status, startedOn }, continuation)
+}
+
+/** Adds readings to those of a work and numbers them anew, the earliest first. */
+function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingFacts[] {
+  if (!added.length) return readings
+  return [...readings, ...added].sort((a, b) => sortKey(a).localeCompare(sortKey(b)))
     .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
 }
 
-/** What is still going on is the newest, and a finished book without a day the oldest. */
-function order(reading: ReadingFacts): string {
+/** Finished books without a date come first, and unfinished ones last: "now" sorts after all dates. */
+function sortKey(reading: ReadingFacts): string {
   if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? ''
   return (reading.status === 'dnf' && endOf(reading)) || 'now'
 }
 
-/** A new reading as it is stored. The reader's copy may have other pages than the work. */
+/** Returns the columns of a new reading. The reader's copy may have another number of pages than the work. */
 export function newReadingColumns(reading: ReadingFacts, pages: number | null, today: Day) {
   const pageCount = reading.pageCount ?? pages
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
     ...move({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
-    // What the file doesn't say stays open: a day that is made up would stand in every statistic.
+    // Replaces the dates that `move` makes up, since they would distort the statistics.
     ...reading,
     addedOn,
     pageCount,
