@@ -17,44 +17,46 @@ import { libraryTransaction, notifyFellowReaders } from '../library/readings'
 import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
 import { dedupeAcrossImports } from './dedupeAcrossImports'
-import { factsOf } from './findWorksForRows'
+import { toWorkFacts } from './findWorksForRows'
 import type { ReadingFacts } from './importedReadings'
 import { newReadingColumns, mergeReadings } from './mergeReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
-interface Committed { added: number, updated: number }
+interface WorkCounts { added: number, updated: number }
 /** Works that are new on the shelves, and those of which more is known there. */
-interface Shelved { added: Set<Id>, updated: Set<Id> }
-interface Match { place: number, row: ImportedRow, workId: Id }
+interface ChangedWorks { added: Set<Id>, updated: Set<Id> }
+interface MatchedRow { place: number, row: ImportedRow, workId: Id }
+type StoredReading = typeof userBooks.$inferSelect
 
 /**
  * Puts all matched rows onto the shelves, some books at a time: the embedded database answers nobody else meanwhile.
  * Each step is whole, a repeat goes on where a failure has ended it, and nothing is added twice.
  */
-export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
-  await libraryTransaction(db, reader.id, tx => begin(tx, reader.id, jobId))
-  const sum = { added: 0, updated: 0 }
+export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
+  await libraryTransaction(db, reader.id, tx => startCommit(tx, reader.id, jobId))
+  const total = { added: 0, updated: 0 }
   try {
     await dedupeAcrossImports(db, reader.id, jobId)
-    await partOthers(db, jobId)
-    await makeWorks(db, jobId)
+    await detachOtherTitles(db, jobId)
+    await createMissingWorks(db, jobId)
     const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
-    const shelveNext = () => libraryTransaction(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves))
     // The next start adds the rest.
-    for (let step; !isShuttingDown() && (step = await shelveNext());) {
-      sum.added += step.added
-      sum.updated += step.updated
+    while (!isShuttingDown()) {
+      const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
+      if (!batch) break
+      total.added += batch.added
+      total.updated += batch.updated
       await pauseForRequests()
     }
   } finally {
     await db.execute(sql`update import_jobs set committing_at = null where id = ${jobId}`)
   }
-  if (sum.added || sum.updated) {
-    await countAnew(db)
+  if (total.added || total.updated) {
+    await analyzeLibraryTables(db)
     const cause = { today: todayIn(reader.timeZone), fromImport: true }
     await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, cause))
   }
-  return sum
+  return total
 }
 
 /** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
@@ -67,7 +69,8 @@ export async function commitLateMatches(db: Db) {
     from import_jobs join users on users.id = user_id
     where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeout).toISOString()})
       and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
-  for (const { jobId, reader } of isShuttingDown() ? [] : jobs) {
+  if (isShuttingDown()) return
+  for (const { jobId, reader } of jobs) {
     runInBackground(async () => {
       const { added, updated } = await commitImport(db, reader, jobId)
       if (added || updated) await publishEvent(db, { kind: 'changed', to: [reader.id] })
@@ -76,7 +79,7 @@ export async function commitLateMatches(db: Db) {
 }
 
 /** Until the planner knows of so many rows, it goes through all of them for each: a new status would take seconds. */
-async function countAnew(db: Db) {
+async function analyzeLibraryTables(db: Db) {
   for (const table of [userBooks, workRatings, reviews]) {
     await db.execute(sql`analyze ${table}`)
     await pauseForRequests()
@@ -84,15 +87,15 @@ async function countAnew(db: Db) {
 }
 
 /** From now on no other file takes the job's place. */
-async function begin(tx: Db, reader: Id, jobId: Id) {
+async function startCommit(tx: Db, reader: Id, jobId: Id) {
   requireFound(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
   if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
     throw new ApiError('import_running')
   }
-  await noteCommit(tx, jobId)
+  await renewCommitLock(tx, jobId)
 }
 
-async function noteCommit(tx: Db, jobId: Id) {
+async function renewCommitLock(tx: Db, jobId: Id) {
   const moment = now().toISOString()
   await tx.execute(sql`update import_jobs set committed_at = ${moment}, committing_at = ${moment} where id = ${jobId}`)
 }
@@ -101,7 +104,7 @@ async function noteCommit(tx: Db, jobId: Id) {
  * Two rows become one book only when both have its title. One with another title was found by its number or by the
  * beginning of its title, and gets a work of its own.
  */
-async function partOthers(db: Db, jobId: Id) {
+async function detachOtherTitles(db: Db, jobId: Id) {
   await db.execute(sql`
     with claims as materialized (
       select place, state, work_id, search_key("row" ->> 'title') as title from import_rows
@@ -118,111 +121,119 @@ async function partOthers(db: Db, jobId: Id) {
 const pauseForRequests = () => wait(20)
 
 /** Books of one step, or their readings. */
-const step = 250
+const batchSize = 250
 /** New authors of one step: a row may name fifty. */
-const mostNames = 500
+const maxAuthorsPerBatch = 500
 
 /** Rows that no catalogue knew make their works. */
-async function makeWorks(db: Db, jobId: Id) {
-  for (let made = 1; made;) {
-    made = await db.transaction(async tx => {
-      const next = await rows<{ place: number, row: ImportedRow }>(tx, sql`
+async function createMissingWorks(db: Db, jobId: Id) {
+  let createdCount: number
+  do {
+    createdCount = await db.transaction(async tx => {
+      const nextRows = await rows<{ place: number, row: ImportedRow }>(tx, sql`
         select place, "row" from import_rows
-        where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${step}`)
-      let names = 0
-      const unknown = next.filter(({ row }) => (names += row.authors.length) <= mostNames)
-      const ids = await addWorks(tx, unknown.map(({ row }) => ({ ...factsOf(row), editions: [] })))
+        where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
+      let authorCount = 0
+      const batch = nextRows.filter(({ row }) => {
+        authorCount += row.authors.length
+        return authorCount <= maxAuthorsPerBatch
+      })
+      const ids = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
+      const createdWorks = batch.map(({ place }, index) => ({ place, id: ids[index] }))
       await tx.execute(sql`
-        update import_rows set work_id = made.id
-        from json_to_recordset(${JSON.stringify(unknown.map(({ place }, at) => ({ place, id: ids[at] })))}::json)
-          as made (place int, id uuid)
-        where job_id = ${jobId} and import_rows.place = made.place`)
-      await noteCommit(tx, jobId)
-      return unknown.length
+        update import_rows set work_id = created.id
+        from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created (place int, id uuid)
+        where job_id = ${jobId} and import_rows.place = created.place`)
+      await renewCommitLock(tx, jobId)
+      return batch.length
     })
     await pauseForRequests()
-  }
+  } while (createdCount)
 }
 
 /** Null when no rows are left. */
-async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<Committed | null> {
-  const next = await rows<{ id: Id }>(tx, sql`
+async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<WorkCounts | null> {
+  const nextWorks = await rows<{ id: Id }>(tx, sql`
     select id from (
       select work_id as id, sum(sum(greatest(1, jsonb_array_length("row" -> 'readings')))) over (
         order by work_id rows between unbounded preceding and 1 preceding) as before
       from import_rows where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id
-    ) works where coalesce(before, 0) < ${step}`)
-  if (!next.length) return null
-  const ofNext = sql`job_id = ${jobId} and work_id = any(${sqlArray(next.map(work => work.id), 'uuid')})`
-  const earlier = await rows<Match>(tx, sql`
-    select place, "row", work_id as "workId" from import_rows where ${ofNext} and state = 'added' order by place`)
-  const matches = await rows<Match>(tx, sql`
-    update import_rows set state = 'added' where ${ofNext} and state in ('found', 'review')
+    ) works where coalesce(before, 0) < ${batchSize}`)
+  if (!nextWorks.length) return null
+  const workIds = nextWorks.map(work => work.id)
+  const isInBatch = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
+  const earlierRows = await rows<MatchedRow>(tx, sql`
+    select place, "row", work_id as "workId" from import_rows where ${isInBatch} and state = 'added' order by place`)
+  const newRows = await rows<MatchedRow>(tx, sql`
+    update import_rows set state = 'added' where ${isInBatch} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
-  await noteCommit(tx, jobId)
-  matches.sort((a, b) => a.place - b.place)
+  await renewCommitLock(tx, jobId)
+  newRows.sort((a, b) => a.place - b.place)
   // The reader's copies are found by their numbers, too. A wrong one in a file makes nobody else's book another.
-  await addEditions(tx, matches.map(({ workId, row: { isbn, pages } }) =>
+  await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
-  const { added, updated } = await putInLibrary(tx, reader, matches, earlier)
-  const grouped = await addToShelves(tx, reader.id, shelves, matches)
-  await notifyFellowReaders(tx, reader.id, next.map(work => work.id))
-  return { added: added.size, updated: new Set([...updated, ...grouped.filter(id => !added.has(id))]).size }
+  const { added, updated } = await addToLibrary(tx, reader, newRows, earlierRows)
+  const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
+  await notifyFellowReaders(tx, reader.id, workIds)
+  return { added: added.size, updated: new Set([...updated, ...shelvedWorks.filter(id => !added.has(id))]).size }
 }
 
-function byWork(matches: Match[]): Map<Id, ImportedRow[]> {
-  const rowsOf = new Map<Id, ImportedRow[]>()
-  for (const { workId, row } of matches) rowsOf.set(workId, [...rowsOf.get(workId) ?? [], row])
-  return rowsOf
+function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
+  const rowsByWork = new Map<Id, ImportedRow[]>()
+  for (const { workId, row } of matchedRows) rowsByWork.set(workId, [...rowsByWork.get(workId) ?? [], row])
+  return rowsByWork
 }
 
-/** `earlier`: rows of the file that were put there while these had to wait. */
-async function putInLibrary(tx: Db, reader: Reader, matches: Match[], earlier: Match[]): Promise<Shelved> {
-  const [rowsOf, earlierOf] = [byWork(matches), byWork(earlier)]
+/** `earlierRows`: rows of the file that were put there while these had to wait. */
+async function addToLibrary(
+  tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[],
+): Promise<ChangedWorks> {
+  const newRowsByWork = groupByWork(newRows)
+  const earlierRowsByWork = groupByWork(earlierRows)
   const today = todayIn(reader.timeZone)
-  const added: (typeof userBooks.$inferInsert)[] = []
-  const changed: ReadingFacts[] = []
-  const retold: Pick<typeof userBooks.$inferSelect, 'id' | 'toldDays'>[] = []
-  const written: (typeof reviews.$inferInsert)[] = []
-  const shelved: Shelved = { added: new Set(), updated: new Set() }
-  for (const { workId, pages, stars, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
-    const told = rowsOf.get(workId) ?? []
+  const addedReadings: (typeof userBooks.$inferInsert)[] = []
+  const changedReadings: ReadingFacts[] = []
+  const changedToldDays: Pick<StoredReading, 'id' | 'toldDays'>[] = []
+  const newReviews: (typeof reviews.$inferInsert)[] = []
+  const works: ChangedWorks = { added: new Set(), updated: new Set() }
+  for (const { workId, pages, stars, readings } of await loadReadings(tx, reader.id, [...newRowsByWork.keys()])) {
+    const rowsOfWork = newRowsByWork.get(workId) ?? []
     // Of several copies the one that was read, and not one that waits.
-    const title = (told.find(row => row.status !== 'tbr') ?? told[0])?.title || null
-    const rated = told.map(row => ({ ...row, rating: row.rating ?? stars }))
-    const after = mergeReadings(before, rated, earlierOf.get(workId))
-    // Nobody sees on which days an import has told of a reading.
-    const news = after.filter(reading =>
-      !before.some(each => isDeepStrictEqual({ ...each, toldDays: reading.toldDays }, reading)))
-    retold.push(...after.flatMap(({ id, toldDays }) =>
-      id && before.some(each => each.id === id && each.toldDays.length < toldDays.length) ? [{ id, toldDays }] : []))
-    for (const reading of news) {
-      const { id = randomUUID(), review } = reading
-      if (reading.id) changed.push(reading)
-      else added.push({ ...newReadingColumns(reading, pages, today), id, userId: reader.id, workId, title })
-      const isReviewed = before.some(each => each.id === id && each.review !== null)
-      const spoiler = told.some(row => row.spoiler === true && row.review === review)
-      if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
+    const title = (rowsOfWork.find(row => row.status !== 'tbr') ?? rowsOfWork[0])?.title || null
+    const ratedRows = rowsOfWork.map(row => ({ ...row, rating: row.rating ?? stars }))
+    for (const reading of mergeReadings(readings, ratedRows, earlierRowsByWork.get(workId))) {
+      const { id = randomUUID(), review, toldDays } = reading
+      const stored = readings.find(each => each.id === id)
+      if (stored && stored.toldDays.length < toldDays.length) changedToldDays.push({ id, toldDays })
+      // Nobody sees on which days an import has told of a reading.
+      if (stored && isDeepStrictEqual({ ...stored, toldDays }, reading)) continue
+
+      works[readings.length ? 'updated' : 'added'].add(workId)
+      if (stored) changedReadings.push(reading)
+      else addedReadings.push({ ...newReadingColumns(reading, pages, today), id, userId: reader.id, workId, title })
+      const hasStoredReview = stored !== undefined && stored.review !== null
+      if (review === null || hasStoredReview) continue
+      const spoiler = rowsOfWork.some(row => row.spoiler === true && row.review === review)
+      newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
     }
-    if (news.length) shelved[before.length ? 'updated' : 'added'].add(workId)
   }
-  await changeReadings(tx, reader.id, changed)
-  await updateMany(tx, userBooks, retold)
-  await insertMany(tx, userBooks, added)
-  if (shelved.updated.size) await hideAll(tx, reader.id, [...shelved.updated])
-  await insertMany(tx, reviews, written)
-  return shelved
+  await updateReadings(tx, reader.id, changedReadings)
+  await updateMany(tx, userBooks, changedToldDays)
+  await insertMany(tx, userBooks, addedReadings)
+  if (works.updated.size) await hideAllReadings(tx, reader.id, [...works.updated])
+  await insertMany(tx, reviews, newReviews)
+  return works
 }
 
-function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
-  interface Stored {
+function loadReadings(tx: Db, reader: Id, workIds: Id[]) {
+  interface WorkWithReadings {
     workId: Id
     pages: number | null
     /** Given in passing, before it stood on a shelf. */
     stars: number | null
     readings: ReadingFacts[]
   }
-  return rows<Stored>(tx, sql`
+  return rows<WorkWithReadings>(tx, sql`
     select works.id as "workId", pages, readings,
       (select rating from quick_ratings where user_id = ${reader} and work_id = works.id) as stars
     from works cross join lateral (
@@ -236,38 +247,44 @@ function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
 }
 
 /** A book that is marked private is so in every reading. */
-async function hideAll(tx: Db, reader: Id, workIds: Id[]) {
+async function hideAllReadings(tx: Db, reader: Id, workIds: Id[]) {
   await tx.execute(sql`
     update user_books set private = true, private_at = marked.private_at from user_books marked
     where user_books.user_id = ${reader} and not user_books.private and marked.user_id = ${reader} and marked.private
       and marked.work_id = user_books.work_id and user_books.work_id = any(${sqlArray(workIds, 'uuid')})`)
 }
 
-async function changeReadings(tx: Db, reader: Id, changed: ReadingFacts[]) {
-  if (!changed.length) return
-  const stored = await tx.select().from(userBooks)
-    .where(sql`user_books.id = any(${sqlArray(changed.flatMap(({ id }) => id ?? []), 'uuid')})`)
-  const after = stored.map(before => changedColumns(before, requireFound(changed.find(({ id }) => id === before.id))))
-  // No two readings of a work may have one index, even for a moment: the new ones are negative until all are there.
-  await updateMany(tx, userBooks, after.map(each => ({ ...each, rereadIndex: -1 - each.rereadIndex })))
-  await tx.execute(sql`
-    update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
+async function updateReadings(tx: Db, reader: Id, changedReadings: ReadingFacts[]) {
+  if (!changedReadings.length) return
+  const storedReadings = await tx.select().from(userBooks)
+    .where(sql`user_books.id = any(${sqlArray(changedReadings.flatMap(({ id }) => id ?? []), 'uuid')})`)
+  const changes = storedReadings.map(stored =>
+    changedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
+  await updateMany(tx, userBooks, changes.map(parkRereadIndex))
+  await restoreRereadIndexes(tx, reader)
   await tx.execute(sql`
     delete from home_books using user_books
     where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
 }
 
+/** No two readings of a work may have one index, even for a moment: the new ones are negative until all are there. */
+const parkRereadIndex = <Change extends { rereadIndex: number }>(change: Change): Change =>
+  ({ ...change, rereadIndex: -1 - change.rereadIndex })
+
+const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
+  update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
+
 /** What was read, begun or given up elsewhere is moved as by hand, but on the days of the file. */
-function changedColumns(before: typeof userBooks.$inferSelect, reading: ReadingFacts) {
+function changedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn, gaveUpAt } = {
-    ...before,
-    ...move({ ...before, pageTotal: pageCount ?? before.totalPages }, status, before.addedOn),
-    ...status !== before.status && { gaveUpAt: status === 'dnf' ? now() : null },
-    ...before.status === 'tbr' && { startedFromTbrOn: startedOn },
-  }
+  const statusChange = move({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
+  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...statusChange }
+  const newGaveUpAt = status === 'dnf' ? now() : null
   return {
-    id: before.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex, progressPage, percent,
-    pageBefore, percentBefore, startedFromTbrOn, gaveUpAt, updatedAt: now(),
+    id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex, progressPage, percent,
+    pageBefore, percentBefore,
+    startedFromTbrOn: stored.status === 'tbr' ? startedOn : startedFromTbrOn,
+    gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
+    updatedAt: now(),
   }
 }

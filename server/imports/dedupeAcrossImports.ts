@@ -11,7 +11,7 @@ import { isPartOrCollection, shorterTitles, withoutGenericSubtitle } from './fin
 // Two services tell of one history in different words. Between their files more is known than a catalogue can know: the
 // copy that was read, and the day on which it was finished.
 
-interface ToldRow {
+interface ComparedRow {
   place: number
   workId: Id | null
   row: Pick<ImportedRow, 'title' | 'series' | 'authors' | 'isbn'>
@@ -21,7 +21,7 @@ interface ToldRow {
   moment: string | null
 }
 
-interface ToldBook extends ToldRow {
+interface ComparedBook extends ComparedRow {
   names: string[]
   titles: string[]
   /** Without an article, a subtitle or the series of a volume; they may be those of another book as well. */
@@ -37,8 +37,8 @@ interface ToldBook extends ToldRow {
  * They get its work, unless another row of this file has it already.
  */
 export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
-  const told = await rows<ToldRow & { isEarlier: boolean }>(db, sql`
-    with told as materialized (
+  const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
+    with candidates as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
         "row" #>> '{readings,-1,finishedOn}' as day,
         count(*) over (partition by job_id, "row" #>> '{readings,-1,finishedOn}') as "ofDay",
@@ -48,84 +48,88 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
     )
     select "isEarlier", place, "workId", "row", case "ofDay" when 1 then day end as "loneDay",
       coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
-    from told
+    from candidates
     where "isShelved" = "isEarlier" and case when "isEarlier"
-      then "workId" not in (select "workId" from told where not "isEarlier" and "workId" is not null)
+      then "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null)
       else state <> 'added' end`)
-  const known = told.filter(row => row.isEarlier)
-  if (!known.length || known.length === told.length) return
-  const works = findRetold(await describe(db, told.filter(row => !row.isEarlier)), await describe(db, known))
+  const earlierRows = comparedRows.filter(row => row.isEarlier)
+  const newRows = comparedRows.filter(row => !row.isEarlier)
+  if (!earlierRows.length || !newRows.length) return
+  const duplicates = findDuplicates(await describeRows(db, newRows), await describeRows(db, earlierRows))
   await db.execute(sql`
-    update import_rows set work_id = retold.id
-    from json_to_recordset(${JSON.stringify(works)}::json) as retold (place int, id uuid)
-    where job_id = ${jobId} and import_rows.place = retold.place and state in ('found', 'review')`)
+    update import_rows set work_id = duplicate.id
+    from json_to_recordset(${JSON.stringify(duplicates)}::json) as duplicate (place int, id uuid)
+    where job_id = ${jobId} and import_rows.place = duplicate.place and state in ('found', 'review')`)
 }
 
 /** A title that more books have tells nothing, and comparing them all would hold up everybody else. */
-const mostAlike = 50
+const maxBooksPerKey = 50
 
 /** What may be several books is none of them. */
-function findRetold(books: ToldBook[], known: ToldBook[]): { place: number, id: Id }[] {
-  const knownBy = new Map<string, ToldBook[]>()
-  for (const book of known) {
-    for (const mark of marksOf(book)) {
-      const others = knownBy.get(mark)
-      if (others) others.push(book)
-      else knownBy.set(mark, [book])
+function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]): { place: number, id: Id }[] {
+  const earlierBooksByKey = new Map<string, ComparedBook[]>()
+  for (const book of earlierBooks) {
+    for (const key of lookupKeys(book)) {
+      const booksWithKey = earlierBooksByKey.get(key)
+      if (booksWithKey) booksWithKey.push(book)
+      else earlierBooksByKey.set(key, [book])
     }
   }
-  return books.flatMap(book => {
-    const near = marksOf(book).map(mark => knownBy.get(mark) ?? []).filter(others => others.length <= mostAlike)
-    const alike = near.flat().filter(other => isSameBook(book, other))
-    const [id, another] = new Set(alike.flatMap(({ workId }) => workId ?? []))
-    return id && !another ? [{ place: book.place, id }] : []
+  return newBooks.flatMap(book => {
+    const candidates = lookupKeys(book).map(key => earlierBooksByKey.get(key) ?? [])
+      .filter(booksWithKey => booksWithKey.length <= maxBooksPerKey).flat()
+    const duplicates = candidates.filter(candidate => isSameBook(book, candidate))
+    const [id, otherId] = new Set(duplicates.flatMap(({ workId }) => workId ?? []))
+    return id && !otherId ? [{ place: book.place, id }] : []
   })
 }
 
 /** Two rows of one book have at least one in common. */
-const marksOf = ({ row, titles, shortTitles }: ToldBook) =>
+const lookupKeys = ({ row, titles, shortTitles }: ComparedBook) =>
   [...new Set([...row.isbn ? [row.isbn] : [], ...titles, ...shortTitles])]
 
 /** Rows that are described without a pause for others. */
-const step = 250
+const batchSize = 250
 
-async function describe(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
-  const books: ToldBook[] = []
-  for (let at = 0; at < told.length; at += step) {
-    books.push(...await describeSome(db, told.slice(at, at + step)))
+async function describeRows(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
+  const books: ComparedBook[] = []
+  for (let start = 0; start < comparedRows.length; start += batchSize) {
+    books.push(...await describeBatch(db, comparedRows.slice(start, start + batchSize)))
     await yieldToEventLoop()
   }
   return books
 }
 
-async function describeSome(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
-  const written = told.map(({ row }) => ({
+async function describeBatch(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
+  const originalTexts = comparedRows.map(({ row }) => ({
     names: row.authors,
     titles: fullTitles(row),
     shortTitles: isPartOrCollection(row) ? [] : [row.title.replace(article, ''), ...shorterTitles(row.title, row.series)],
   }))
-  const texts = [...new Set(written.flatMap(book => Object.values(book).flat()))]
-  const keys = new Map((await searchKeys(db, texts)).map((key, at) => [texts[at], key]))
-  const keysOf = (some: string[] = []) => some.flatMap(text => keys.get(text) || [])
-  return told.map((book, at) => {
-    const shortTitles = keysOf(written[at]?.shortTitles).map(normalizeTitle)
-    const volumeNames = shortTitles.flatMap(nameOfVolume).map(plainTitle)
-    const others = [...shortTitles, ...shortTitles.map(withVolume)].map(plainTitle)
+  const uniqueTexts = [...new Set(originalTexts.flatMap(texts => Object.values(texts).flat()))]
+  const keys = new Map((await searchKeys(db, uniqueTexts)).map((key, index) => [uniqueTexts[index], key]))
+  const keysOf = (texts: string[] = []) => texts.flatMap(text => keys.get(text) || [])
+  return comparedRows.map((comparedRow, index) => {
+    const texts = originalTexts[index]
+    const shortTitles = keysOf(texts?.shortTitles).map(normalizeTitle)
+    const volumeNames = shortTitles.flatMap(nameOfVolume).map(comparableTitle)
+    const otherTitles = [...shortTitles, ...shortTitles.map(withVolume)].map(comparableTitle)
     return {
-      ...book,
-      names: keysOf(written[at]?.names).map(normalizeName),
-      titles: keysOf(written[at]?.titles).map(plainTitle),
-      shortTitles: [...volumeNames, ...others],
-      volumeTitles: [...volumeNames, ...others.filter(isVolume)],
-      isNamedAsSeries: Boolean(book.row.series?.startsWith(book.row.title)),
+      ...comparedRow,
+      names: keysOf(texts?.names).map(normalizeName),
+      titles: keysOf(texts?.titles).map(comparableTitle),
+      shortTitles: [...volumeNames, ...otherTitles],
+      volumeTitles: [...volumeNames, ...otherTitles.filter(isVolumeTitle)],
+      isNamedAsSeries: Boolean(comparedRow.row.series?.startsWith(comparedRow.row.title)),
     }
   })
 }
 
 /** The series may stand before the title or behind it, or in a field of its own. */
-function fullTitles({ title, series = '' }: ToldRow['row']): string[] {
-  const [name] = series.split(/,? *#/)
-  return [withoutGenericSubtitle(title), ...name ? [`${name} ${title}`, `${title} ${name}`] : []]
+function fullTitles({ title, series = '' }: ComparedRow['row']): string[] {
+  const [seriesName] = series.split(/,? *#/)
+  const titlesWithSeries = seriesName ? [`${seriesName} ${title}`, `${title} ${seriesName}`] : []
+  return [withoutGenericSubtitle(title), ...titlesWithSeries]
 }
 
 const article = new RegExp(`^(${articlePattern}) `, 'i')
@@ -136,7 +140,7 @@ const and = 'and|und|en|et|y|e|i(?! (\\w+ )?[ivx\\d]+(?!\\S))'
 const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
 
 /** What is written in several ways, in one: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
-const plainTitle = (key: string) => normalizeTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
+const comparableTitle = (key: string) => normalizeTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
 
 /** Les Rois maudits, tome 1 : Le Roi de fer is also Le Roi de fer, ... */
 const nameOfVolume = (title: string) => /^.* (?:volume|book) \d+ (.+)$/.exec(title)?.slice(1) ?? []
@@ -144,40 +148,45 @@ const nameOfVolume = (title: string) => /^.* (?:volume|book) \d+ (.+)$/.exec(tit
 /** ... and Persepolis 1 is also Persepolis, tome 1. */
 const withVolume = (title: string) => title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2')
 
-function isSameBook(a: ToldBook, b: ToldBook): boolean {
+function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
+  if (isAdaptation(a) !== isAdaptation(b)) return false
   const isSameCopy = a.row.isbn !== null && a.row.isbn === b.row.isbn
   const isSameReading = a.loneDay !== null && a.loneDay === b.loneDay
-  if (isAdapted(a) !== isAdapted(b)) return false
   if (isSameCopy && isSameReading) return true
+
   const isSameMoment = a.moment !== null && a.moment === b.moment
-  const isShortFor = (short: ToldBook, long: ToldBook) => isSameCopy || (isSameReading && !short.isNamedAsSeries)
-    ? share(short.titles, long.shortTitles)
-    : isSameMoment && share(short.titles, long.volumeTitles)
-  const hasTitle = share(a.titles, b.titles) || isShortFor(a, b) || isShortFor(b, a)
-  return hasTitle && hasAuthor(a.names, b.names, isSameCopy)
+  function hasShortTitleOf(short: ComparedBook, long: ComparedBook): boolean {
+    const mayDropSubtitle = isSameCopy || (isSameReading && !short.isNamedAsSeries)
+    if (mayDropSubtitle) return haveCommon(short.titles, long.shortTitles)
+    return isSameMoment && haveCommon(short.titles, long.volumeTitles)
+  }
+  const hasSameTitle = haveCommon(a.titles, b.titles) || hasShortTitleOf(a, b) || hasShortTitleOf(b, a)
+  return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy)
 }
 
 /** Heartstopper: Volume One is also Tome 1 : Deux garçons. But a series may begin anew, with another first volume. */
-const isVolume = (title: string) => / (volume|book) \d+$/.test(title)
+const isVolumeTitle = (title: string) => / (volume|book) \d+$/.test(title)
 
-const share = (some: string[], others: string[]) => some.some(each => others.includes(each))
+const haveCommon = (texts: string[], otherTexts: string[]) => texts.some(text => otherTexts.includes(text))
 
 /** The first author is the same, or all of them: an adaptation names its adapter first. Of one copy any is enough. */
-function hasAuthor(some: string[], others: string[], isSameCopy: boolean): boolean {
-  const isAmong = (name: string) => others.some(other => isSamePerson(name, other))
-  if (isSameCopy) return some.some(isAmong)
-  return isSamePerson(some[0], others[0]) || (some.length === others.length && some.every(isAmong))
+function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolean): boolean {
+  const isAmongOthers = (name: string) => otherNames.some(other => isSamePerson(name, other))
+  if (isSameCopy) return names.some(isAmongOthers)
+  return isSamePerson(names[0], otherNames[0]) || (names.length === otherNames.length && names.every(isAmongOthers))
 }
 
 /** One name may have more words: Octavia (E.) Butler. But Alexandre Dumas fils is the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
-  const [short = [], long = []] = [a.split(' '), b.split(' ')].sort((one, other) => one.length - other.length)
-  const more = long.filter(word => !short.includes(word))
-  return short.filter(word => word.length > 1).length > 1 && more.length === long.length - short.length
-    && !more.some(word => /^(jr|sr|junior|senior|fils|pere|ii+)$/.test(word))
+  const [shortName = [], longName = []] = [a.split(' '), b.split(' ')].sort((one, other) => one.length - other.length)
+  const extraWords = longName.filter(word => !shortName.includes(word))
+  const hasAllWords = extraWords.length === longName.length - shortName.length
+  const hasFullName = shortName.filter(word => word.length > 1).length > 1
+  const isRelative = extraWords.some(word => /^(jr|sr|junior|senior|fils|pere|ii+)$/.test(word))
+  return hasFullName && hasAllWords && !isRelative
 }
 
 /** Another book than the one that it is made of, whatever else they share. */
-const isAdapted = ({ titles: [title = ''] }: ToldBook) =>
+const isAdaptation = ({ titles: [title = ''] }: ComparedBook) =>
   /\b(graphic|graphique|grafi\w+|comics?|manga|anthology|companion|screenplay)\b| (stories|play)$/.test(title)

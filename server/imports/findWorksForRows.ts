@@ -16,7 +16,7 @@ export interface Match {
 
 /** The works that rows surely tell of. */
 export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Match | null)[]> {
-  const { books, works } = await compare(db, rows.map(factsOf))
+  const { books, works } = await compare(db, rows.map(toWorkFacts))
   return books.map(book => {
     const work = works.find(book)
     return work ? { workId: work.id, hasTitle: work.titles.includes(book.title) } : null
@@ -28,17 +28,17 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
  * without one, title and author are enough for a work of its own.
  */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
-  const { books: [book], works } = await compare(db, [factsOf(row)], { longerOrShorter: true })
-  const alike = book && await findAlike(db, row, book, works)
-  if (alike) return { state: 'review', workId: alike }
+  const { books: [book], works } = await compare(db, [toWorkFacts(row)], { longerOrShorter: true })
+  const similarWork = book && await findSimilarWork(db, row, book, works)
+  if (similarWork) return { state: 'review', workId: similarWork }
   const title = withoutGenericSubtitle(row.title)
-  const [plain] = title === row.title ? [] : await findWorksForRows(db, [{ ...row, title }])
-  if (plain?.hasTitle) return { state: 'review', workId: plain.workId }
+  const [match] = title === row.title ? [] : await findWorksForRows(db, [{ ...row, title }])
+  if (match?.hasTitle) return { state: 'review', workId: match.workId }
   if (!row.title || !row.authors.length) return { state: 'missing', workId: null }
   return { state: row.isbn ? 'found' : 'review', workId: null }
 }
 
-export function factsOf({ title, authors, series, isbn, year, pages }: ImportedRow): WorkFacts {
+export function toWorkFacts({ title, authors, series, isbn, year, pages }: ImportedRow): WorkFacts {
   return {
     title,
     authors: authors.map(name => ({ name })),
@@ -50,18 +50,22 @@ export function factsOf({ title, authors, series, isbn, year, pages }: ImportedR
 }
 
 /** The only work of the same year that has the title or the author but for one thing. */
-async function findAlike(db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex): Promise<Id | undefined> {
-  const loosely = works.findLoosely(book)
-  const nearby = isPartOrCollection(row) ? [] : works.ofSameYear(book)
-  const titles = [row.title, ...nearby.map(work => work.writtenTitle)].map(title => shorterTitles(title, row.series))
-  const keys = (await searchKeys(db, titles.flat())).map(normalizeTitle)
-  const [ofRow = [], ...ofWorks] = titles.map(({ length }) => keys.splice(0, length))
+async function findSimilarWork(
+  db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
+): Promise<Id | undefined> {
+  const looseMatch = works.findLoosely(book)
+  const candidates = isPartOrCollection(row) ? [] : works.ofSameYear(book)
+  const shortTitles = [row.title, ...candidates.map(work => work.writtenTitle)]
+    .map(title => shorterTitles(title, row.series))
+  const keys = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)
+  const [rowKeys = [], ...candidateKeys] = shortTitles.map(({ length }) => keys.splice(0, length))
   // The series before a colon may be a name of all its volumes: what stands behind it says more.
-  const telling = ofRow.findLast(title => nearby.some(work => work.titles.includes(title)))
-  const alike = nearby.filter((work, at) =>
-    ofWorks[at]?.includes(book.title) || (telling !== undefined && work.titles.includes(telling)))
-  const all = new Set([...loosely ? [loosely] : [], ...alike])
-  return all.size === 1 ? [...all][0]?.id : undefined
+  const sharedKey = rowKeys.findLast(key => candidates.some(work => work.titles.includes(key)))
+  const similarWorks = candidates.filter((work, index) =>
+    candidateKeys[index]?.includes(book.title) || (sharedKey !== undefined && work.titles.includes(sharedKey)))
+  if (looseMatch) similarWorks.push(looseMatch)
+  const [onlyWork, ...otherWorks] = new Set(similarWorks)
+  return otherWorks.length ? undefined : onlyWork?.id
 }
 
 /** Without a subtitle that says nothing of the book. */
@@ -71,19 +75,23 @@ export const withoutGenericSubtitle = (title: string) => title.replace(
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPartOrCollection = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
-const numbered = new RegExp(`\\d|(?<!\\p{L})(${volumePattern})\\.? \\p{L}+(?![\\p{L} ])`, 'iu')
+const volumeNumber = new RegExp(`\\d|(?<!\\p{L})(${volumePattern})\\.? \\p{L}+(?![\\p{L} ])`, 'iu')
 
 /** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
-const hasNumber = (text: string) => numbered.test(text)
+const hasVolumeNumber = (text: string) => volumeNumber.test(text)
+
+/** Harbour: A Tale; Harbour. A Tale; Harbour, or the Tide */
+const subtitlePattern = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u
 
 /** Without its subtitle, without a bracket at its end, or without its series before a colon: the last says most. */
 export function shorterTitles(title: string, series = ''): string[] {
-  const [, start = '', rest = ''] = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u.exec(title) ?? []
+  const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
-  const isOfSeries = start !== '' && series.includes(start)
-  return [
-    ...start && !hasNumber(rest) && (!isOfSeries || series.endsWith('#1')) ? [start] : [],
-    ...unbracketed && !hasNumber(bracket) ? [unbracketed] : [],
-    ...isOfSeries && !hasNumber(start) ? [rest] : [],
-  ]
+  const startsWithSeries = mainTitle !== '' && series.includes(mainTitle)
+  const isFirstVolume = series.endsWith('#1')
+  const titles: string[] = []
+  if (mainTitle && !hasVolumeNumber(subtitle) && (!startsWithSeries || isFirstVolume)) titles.push(mainTitle)
+  if (unbracketed && !hasVolumeNumber(bracket)) titles.push(unbracketed)
+  if (startsWithSeries && !hasVolumeNumber(mainTitle)) titles.push(subtitle)
+  return titles
 }

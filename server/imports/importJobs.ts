@@ -36,45 +36,46 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
     from import_rows where job_id = import_jobs.id and state <> 'added') rest) counts`
 
 /** Jobs not yet committed, and those with rows that still wait. */
-export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
+export function loadImportJobs(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
   return queryJsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
     where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying > 0)
     order by import_jobs.created_at desc, import_jobs.id`)
 }
 
-export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
+export async function loadImportJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
   return requireFound(await queryJson<ImportJob>(db, sql`
     select ${jobRecord} from ${jobsWithCounts} where import_jobs.id = ${id} and import_jobs.user_id = ${reader}`))
 }
 
 /** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */
 export async function startImport(
-  asking: CatalogueContext, reader: Id, source: ImportSource, csv: string,
+  context: CatalogueContext, reader: Id, source: ImportSource, csv: string,
 ): Promise<JsonText<ImportJob>> {
-  const imported = await readExport(source, csv)
-  if (!imported) throw new ApiError('invalid_body', 'csv')
-  const id = await libraryTransaction(asking.db, reader, async tx => {
-    const ofSource = sql`user_id = ${reader} and source = ${source}`
-    const has = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
-    const isRunning = sql`(${has('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
-    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${isRunning}`)) {
+  const { db } = context
+  const importedRows = await readExport(source, csv)
+  if (!importedRows) throw new ApiError('invalid_body', 'csv')
+  const id = await libraryTransaction(db, reader, async tx => {
+    const isSameSource = sql`user_id = ${reader} and source = ${source}`
+    const hasRows = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
+    const isRunning = sql`(${hasRows('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
+    if (await firstRow(tx, sql`select from import_jobs where ${isSameSource} and ${isRunning}`)) {
       throw new ApiError('import_running')
     }
     await tx.execute(sql`
       delete from import_jobs
-      where ${ofSource} and (committed_at is null or ${has('retrying', 'found', 'review')})`)
+      where ${isSameSource} and (committed_at is null or ${hasRows('retrying', 'found', 'review')})`)
 
     const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
     await tx.execute(sql`
       insert into import_rows (job_id, place, "row")
       select ${requireFound(job).id}, place - 1, "row"
-      from json_array_elements(${JSON.stringify(imported)}::json) with ordinality as given ("row", place)`)
+      from json_array_elements(${JSON.stringify(importedRows)}::json) with ordinality as imported ("row", place)`)
     return requireFound(job).id
   })
   // So many rows at once: until the planner knows of them, each step would read them all.
-  await asking.db.execute(sql`analyze import_rows`)
-  const job = await importJob(asking.db, reader, id)
-  await startMatching(asking, id)
+  await db.execute(sql`analyze import_rows`)
+  const job = await loadImportJob(db, reader, id)
+  await startMatching(context, id)
   return job
 }

@@ -11,9 +11,9 @@ import { commitLateMatches, lockTimeout } from './commit'
 import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type RowOutcome } from './findWorksForRows'
 
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
-const step = 12
+const batchSize = 12
 /** So often the waiting rows are looked for by themselves, at ever longer intervals. */
-const tries = 5
+const maxAutomaticAttempts = 5
 
 interface Job {
   id: Id
@@ -26,70 +26,73 @@ interface Job {
 }
 
 /** Looks for the rows of an import that nobody has looked for yet, else for those that wait. Nobody waits for it. */
-export async function startMatching(asking: CatalogueContext, jobId: Id, { byHand = false } = {}) {
-  const job = await take(asking.db, jobId, byHand)
-  if (job) runInBackground(() => lookThrough(asking, job))
+export async function startMatching(context: CatalogueContext, jobId: Id, { isManual = false } = {}) {
+  const job = await lockJob(context.db, jobId, isManual)
+  if (job) runInBackground(() => runJob(context, job))
 }
 
 /** Looks for the waiting rows at once, since a reader asks for it. */
-export async function retryNow(asking: CatalogueContext, jobId: Id) {
-  await forgetAway(asking.db)
-  await startMatching(asking, jobId, { byHand: true })
+export async function retryNow(context: CatalogueContext, jobId: Id) {
+  await forgetAway(context.db)
+  await startMatching(context, jobId, { isManual: true })
 }
 
 /** Goes on with what a server has left undone, and with rows whose time has come. */
-export async function resumeImports(asking: CatalogueContext) {
-  const jobs = await rows<{ id: Id }>(asking.db, sql`
+export async function resumeImports(context: CatalogueContext) {
+  const jobs = await rows<{ id: Id }>(context.db, sql`
     select id from import_jobs where exists (
       select from import_rows where job_id = id and (state = 'pending' or state = 'retrying'
         and (next_attempt_at is null or next_attempt_at <= ${now().toISOString()})))`)
-  for (const { id } of jobs) await startMatching(asking, id)
-  await commitLateMatches(asking.db)
+  for (const { id } of jobs) await startMatching(context, id)
+  await commitLateMatches(context.db)
 }
 
 /** Of several servers and calls, one works on a job. */
-async function take(db: Db, jobId: Id, byHand: boolean): Promise<Job | undefined> {
-  const waits = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
+async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
+  const hasRows = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
-      attempts = attempts + case when ${byHand} or ${waits('pending')} then 0 else 1 end
+      attempts = attempts + case when ${isManual} or ${hasRows('pending')} then 0 else 1 end
     where id = ${jobId} and (worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})
-      and (${waits('pending')} or ${waits('retrying')})
-    returning id, attempts, case when ${waits('pending')} then 'pending' else 'retrying' end as state`)
+      and (${hasRows('pending')} or ${hasRows('retrying')})
+    returning id, attempts, case when ${hasRows('pending')} then 'pending' else 'retrying' end as state`)
 }
 
-async function lookThrough(asking: CatalogueContext, job: Job) {
-  const { db } = asking
+async function runJob(context: CatalogueContext, job: Job) {
+  const { db } = context
   // Questions wait for their turn, and a step may take longer than others have lockTimeout.
-  const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, lockTimeout / 3)
-  await lookThroughAll(asking, job).finally(() => clearInterval(pulse))
+  const lockRenewal = setInterval(() => { renewLock(db, job).catch(() => {}) }, lockTimeout / 3)
+  await matchAllRows(context, job).finally(() => clearInterval(lockRenewal))
   await commitLateMatches(db)
 }
 
-const stillAtWork = (db: Db, { id }: Job) =>
+const renewLock = (db: Db, { id }: Job) =>
   db.execute(sql`update import_jobs set worked_at = ${now().toISOString()} where id = ${id} and worked_at is not null`)
 
-async function lookThroughAll(asking: CatalogueContext, job: Job) {
-  const { db } = asking
-  for (let last = -1; !isShuttingDown();) {
-    const given = await rows<{ place: number, row: ImportedRow }>(db, sql`
-      select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${last}
-      order by place limit ${step}`)
-    if (!given.length) return finish(db, job)
-    last = given.at(-1)?.place ?? last
+type PlacedOutcome = RowOutcome & { place: number }
 
-    const known = await findWorksForRows(db, given.map(({ row }) => row))
-    const answers = await Promise.all(given.map(({ row }, at) =>
-      askFor(asking, job, row, known[at] ?? null)))
-    const verdicts: (RowOutcome & { place: number })[] = []
+async function matchAllRows(context: CatalogueContext, job: Job) {
+  const { db } = context
+  let lastPlace = -1
+  while (!isShuttingDown()) {
+    const batch = await rows<{ place: number, row: ImportedRow }>(db, sql`
+      select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${lastPlace}
+      order by place limit ${batchSize}`)
+    if (!batch.length) return finishJob(db, job)
+    lastPlace = batch.at(-1)?.place ?? lastPlace
+
+    const storedMatches = await findWorksForRows(db, batch.map(({ row }) => row))
+    const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
+      matchRow(context, job, row, storedMatches[index] ?? null)))
+    const outcomes: PlacedOutcome[] = []
     // One after another: whoever calls meanwhile waits for one of them, and not for all.
-    for (const [at, { place, row }] of given.entries()) {
-      verdicts.push({ place, ...answers[at] ?? await resolveUnmatchedRow(db, row) })
+    for (const [index, { place, row }] of batch.entries()) {
+      outcomes.push({ place, ...matchOutcomes[index] ?? await resolveUnmatchedRow(db, row) })
     }
     // What it could not ask for any more, it doesn't know.
     if (!isShuttingDown()) {
-      await write(db, job, verdicts)
-      await stillAtWork(db, job)
+      await saveOutcomes(db, job, outcomes)
+      await renewLock(db, job)
     }
     // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
     await yieldToEventLoop()
@@ -97,52 +100,59 @@ async function lookThroughAll(asking: CatalogueContext, job: Job) {
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }
 
-async function write(db: Db, { id, state }: Job, verdicts: (RowOutcome & { place: number })[]) {
-  const given = JSON.stringify(verdicts.map(({ place, state, workId }) => ({ place, state, work_id: workId })))
+async function saveOutcomes(db: Db, { id, state }: Job, outcomes: PlacedOutcome[]) {
+  const outcomeRows = outcomes.map(({ place, state, workId }) => ({ place, state, work_id: workId }))
   await db.execute(sql`
-    update import_rows set state = verdict.state, work_id = verdict.work_id
-    from json_to_recordset(${given}::json) as verdict (place int, state text, work_id uuid)
-    where job_id = ${id} and import_rows.place = verdict.place and import_rows.state = ${state}`)
+    update import_rows set state = outcome.state, work_id = outcome.work_id
+    from json_to_recordset(${JSON.stringify(outcomeRows)}::json) as outcome (place int, state text, work_id uuid)
+    where job_id = ${id} and import_rows.place = outcome.place and import_rows.state = ${state}`)
 }
 
-async function finish(db: Db, { id, attempts }: Job) {
-  const wait = Math.min(5 * minute * 2 ** attempts, 6 * hour)
+async function finishJob(db: Db, { id, attempts }: Job) {
+  const retryDelay = Math.min(5 * minute * 2 ** attempts, 6 * hour)
   await db.execute(sql`
     update import_jobs set worked_at = null, next_attempt_at = case
       when exists (select from import_rows where job_id = id and state = 'retrying')
-      then ${new Date(now().getTime() + wait).toISOString()}::timestamptz end
+      then ${new Date(now().getTime() + retryDelay).toISOString()}::timestamptz end
     where id = ${id}`)
 }
 
 /** After so long without an answer the rest of the rows waits unasked: a long file would take hours. */
-const longestSilence = minute
+const maxOutageMs = minute
 
 /** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
-async function askFor(
-  asking: CatalogueContext, job: Job, row: ImportedRow, known: Match | null,
+async function matchRow(
+  context: CatalogueContext, job: Job, row: ImportedRow, storedMatch: Match | null,
 ): Promise<RowOutcome | null> {
-  const began = now()
-  let match = known
+  const startedAt = now()
+  let match = storedMatch
   try {
-    for (const question of questionsFor(row, known)) {
-      if (match?.hasTitle || !isCatalogueConfigured(asking)) break
-      if (job.unansweredSince && job.unansweredSince <= ago(longestSilence)) throw new CatalogueUnavailable()
-      const { ids, covers } = await searchOutside(asking, question, 3)
-      job.unansweredSince = undefined
-      await fetchCovers(asking, covers, 0)
-      if (ids.length) [match = null] = await findWorksForRows(asking.db, [row])
+    for (const query of catalogueQueries(row, storedMatch)) {
+      if (match?.hasTitle || !isCatalogueConfigured(context)) break
+      const hasNewWorks = await importWorks(context, job, query)
+      if (hasNewWorks) [match = null] = await findWorksForRows(context.db, [row])
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
-    job.unansweredSince ??= began
-    if (!match && job.attempts < tries) return { state: 'retrying', workId: null }
+    job.unansweredSince ??= startedAt
+    if (!match && job.attempts < maxAutomaticAttempts) return { state: 'retrying', workId: null }
   }
   return match && { state: 'found', workId: match.workId }
 }
 
-function questionsFor(row: ImportedRow, known: Match | null): CatalogueQuery[] {
+async function importWorks(context: CatalogueContext, job: Job, query: CatalogueQuery): Promise<boolean> {
+  const isOutageTooLong = job.unansweredSince && job.unansweredSince <= ago(maxOutageMs)
+  if (isOutageTooLong) throw new CatalogueUnavailable()
+  const { ids, covers } = await searchOutside(context, query, 3)
+  job.unansweredSince = undefined
+  await fetchCovers(context, covers, 0)
+  return ids.length > 0
+}
+
+function catalogueQueries(row: ImportedRow, storedMatch: Match | null): CatalogueQuery[] {
   const { title, authors: [author], series, isbn } = row
   // Many of its works have no subtitle.
-  const titles = known ? [title] : [title, ...shorterTitles(title, series)]
-  return [...isbn && !known ? [{ isbn }] : [], ...title && author ? titles.map(each => ({ title: each, author })) : []]
+  const titles = storedMatch ? [title] : [title, ...shorterTitles(title, series)]
+  const titleQueries = title && author ? titles.map(each => ({ title: each, author })) : []
+  return isbn && !storedMatch ? [{ isbn }, ...titleQueries] : titleQueries
 }

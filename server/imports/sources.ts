@@ -16,148 +16,152 @@ type Line = (column: string) => string
 
 /** The books of a file as its service exports it; null when it is none of that service's files. */
 export async function readExport(source: ImportSource, csv: string): Promise<ImportedRow[] | null> {
-  const [head = [], ...written] = await parseCsv(csv) ?? []
+  const [head = [], ...originalLines] = await parseCsv(csv) ?? []
   const columns = head.map(name => name.trim().toLowerCase())
-  if (!ownColumns[source].every(name => columns.includes(name))) return null
-  const lines = restoreDates(columns, written)
+  if (!requiredColumns[source].every(name => columns.includes(name))) return null
+  const lines = restoreDates(columns, originalLines)
   if (!lines) return null
 
   const books: ImportedRow[] = []
-  let turn = performance.now()
+  let lastPause = performance.now()
   for (const values of lines) {
-    if (performance.now() - turn > longestTurn) {
+    if (performance.now() - lastPause > maxBlockingMs) {
       await yieldToEventLoop()
-      turn = performance.now()
+      lastPause = performance.now()
     }
-    const book = readers[source](column => plain(values[columns.indexOf(column)] ?? ''))
+    const valueOf = (column: string) => cleanValue(values[columns.indexOf(column)] ?? '')
+    const book = rowReaders[source](valueOf)
     if (book.title || book.isbn) books.push(book)
   }
-  tellVolumesApart(books)
+  numberVolumes(books)
   return books
 }
 
 /** Volumes that are all called as their series get their numbers: Harbour (Harbour, #1), Harbour (Harbour, #2) */
-function tellVolumesApart(books: ImportedRow[]) {
+function numberVolumes(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
-    const [, name, number = '', last = ''] = /^(.+?),? *#(\d+)(-\d+)?$/.exec(book.series ?? '') ?? []
-    return name === book.title ? [{ book, number: Number(number), last }] : []
+    const [, seriesName, number = '', rangeEnd = ''] = /^(.+?),? *#(\d+)(-\d+)?$/.exec(book.series ?? '') ?? []
+    return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
   })
-  const first = new Map<string, string>()
-  for (const { book, number, last } of volumes.sort((a, b) => a.number - b.number || a.last.length - b.last.length)) {
-    const called = `${book.title}, ${book.authors[0]}`
-    const volume = number + last
-    if (!first.has(called)) first.set(called, volume)
-    if (first.get(called) !== volume) book.title += ` ${volume}`
+  volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)
+  const firstVolumes = new Map<string, string>()
+  for (const { book, number, rangeEnd } of volumes) {
+    const seriesKey = `${book.title}, ${book.authors[0]}`
+    const volume = number + rangeEnd
+    if (!firstVolumes.has(seriesKey)) firstVolumes.set(seriesKey, volume)
+    if (firstVolumes.get(seriesKey) !== volume) book.title += ` ${volume}`
   }
 }
 
 /** Milliseconds without a pause for others. */
-const longestTurn = 10
+const maxBlockingMs = 10
 
 /** They tell the files of the two services apart, and from others that have titles and authors, such as Ruvo's own. */
-const ownColumns: Record<ImportSource, string[]> = {
+const requiredColumns: Record<ImportSource, string[]> = {
   goodreads: ['title', 'author'], storygraph: ['title', 'authors', 'read status'],
 }
 
 /** Longer than any review, and short enough to be read at once. */
-const longestValue = 50_000
+const maxValueLength = 50_000
 
 /** Spreadsheets keep the zeros of a number that is written ="0123456789". A zero byte fits in no database. */
-const plain = (value: string) => value.slice(0, longestValue).replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
+const cleanValue = (value: string) => value.slice(0, maxValueLength).replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
 
-const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
+const rowReaders: Record<ImportSource, (line: Line) => ImportedRow> = {
   goodreads(line) {
-    const finishedOn = dayOf(line('date read'))
+    const finishedOn = parseDay(line('date read'))
+    const isDnfShelf = (name: string) =>
+      name === line('exclusive shelf') && shelfStatus(name.toLowerCase(), null) === 'dnf'
     return {
-      ...common(line),
-      ...withoutSeries(line('title')),
-      authors: names(`${line('author')},${line('additional authors')}`),
+      ...sharedFields(line),
+      ...titleAndSeries(line('title')),
+      authors: parseNames(`${line('author')},${line('additional authors')}`),
       isbn: firstIsbn(line('isbn13'), line('isbn')),
       status: shelfStatus(line('exclusive shelf').toLowerCase(), finishedOn),
-      rating: stars(line('my rating')),
+      rating: parseRating(line('my rating')),
       readings: finishedOn ? [{ startedOn: null, finishedOn }] : [],
-      format: formatOf(line('binding')),
-      review: reviewText(line('my review')),
-      shelves: shelfNames(line('bookshelves')).filter(name =>
-        name !== line('exclusive shelf') || shelfStatus(name.toLowerCase(), null) !== 'dnf'),
-      pages: numberOf(line('number of pages'), 1, 100_000),
-      year: numberOf(line('original publication year'), -10_000, 2100),
+      format: parseFormat(line('binding')),
+      review: parseReview(line('my review')),
+      shelves: parseShelves(line('bookshelves')).filter(name => !isDnfShelf(name)),
+      pages: parseInteger(line('number of pages'), 1, 100_000),
+      year: parseInteger(line('original publication year'), -10_000, 2100),
     }
   },
   storygraph(line) {
-    const ranges = readingsOf(line('dates read'))
-    const last = dayOf(line('last date read'))
+    const ranges = parseReadings(line('dates read'))
+    const lastFinish = parseDay(line('last date read'))
     return {
-      ...common(line),
+      ...sharedFields(line),
       title: truncateName(line('title')),
-      authors: names(line('authors')),
+      authors: parseNames(line('authors')),
       isbn: firstIsbn(line('isbn/uid')),
       status: storygraphStatuses[line('read status').toLowerCase()] ?? 'tbr',
-      rating: stars(line('star rating')),
-      readings: ranges.length || !last ? ranges : [{ startedOn: null, finishedOn: last }],
-      format: formatOf(line('format')),
-      review: reviewText(line('review')),
-      shelves: shelfNames(line('tags')),
+      rating: parseRating(line('star rating')),
+      readings: ranges.length || !lastFinish ? ranges : [{ startedOn: null, finishedOn: lastFinish }],
+      format: parseFormat(line('format')),
+      review: parseReview(line('review')),
+      shelves: parseShelves(line('tags')),
     }
   },
 }
 
 /** The series stands behind the title: The Quiet Harbour (Harbour Nights, #1) */
-function withoutSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
-  const at = text.lastIndexOf('(')
-  const series = text.slice(at + 1, -1)
-  const hasSeries = at > 0 && text.endsWith(')') && series.includes('#')
+function titleAndSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
+  const bracketStart = text.lastIndexOf('(')
+  const series = text.slice(bracketStart + 1, -1)
+  const hasSeries = bracketStart > 0 && text.endsWith(')') && series.includes('#')
   return hasSeries
-    ? { title: truncateName(text.slice(0, at)), series: truncateName(series) }
+    ? { title: truncateName(text.slice(0, bracketStart)), series: truncateName(series) }
     : { title: truncateName(text) }
 }
 
-const common = (line: Line) => ({
-  addedOn: dayOf(line('date added')),
-  ...(line('spoiler').toLowerCase() === 'true' || /<spoiler>/i.test(line('my review') + line('review'))) && { spoiler: true },
-})
+function sharedFields(line: Line): Pick<ImportedRow, 'addedOn' | 'spoiler'> {
+  const hasSpoiler = line('spoiler').toLowerCase() === 'true' || /<spoiler>/i.test(line('my review') + line('review'))
+  return { addedOn: parseDay(line('date added')), ...hasSpoiler && { spoiler: true } }
+}
 
 function shelfStatus(shelf: string, finishedOn: Day | null): Status {
   if (shelf === 'currently-reading') return 'reading'
   if (shelf === 'to-read') return 'tbr'
-  if (givenUp.test(withoutAccents(shelf))) return 'dnf'
+  if (dnfShelf.test(removeAccents(shelf))) return 'dnf'
   return shelf === 'read' || finishedOn ? 'read' : 'tbr'
 }
 
 /** How readers name a shelf for such books, in seven languages. */
-const givenUp = new RegExp([
+const dnfShelf = new RegExp([
   'dnf|not.finish|didn.?t.finish|unfinished|abandon', 'afgebroken|niet.(uit|af)ge',
   'abgebrochen|nicht.(beendet|fertig|zu.ende)', '(pas|non).(fini|termin)', '(sin|no).(termina|acaba)',
   'desisti|nao.(termin|acab)', 'porzucon|niedokonczon|przerwan',
 ].join('|'))
 
-const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
+const removeAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 const storygraphStatuses: Record<string, Status> = {
   read: 'read', 'currently-reading': 'reading', 'to-read': 'tbr', 'did-not-finish': 'dnf', paused: 'paused',
 }
 
-function formatOf(text: string): Format {
+function parseFormat(text: string): Format {
   if (/kindle|e-?book|digital/i.test(text)) return 'ebook'
   return /^audi/i.test(text) ? 'audio' : 'paper'
 }
 
-const mostNames = 50
+const maxNames = 50
 
-function names(text: string): string[] {
-  const all = text.split(',', mostNames).map(truncateName)
-  return [...new Set(all.filter(Boolean))]
+function parseNames(text: string): string[] {
+  const names = text.split(',', maxNames).map(truncateName)
+  return [...new Set(names.filter(Boolean))]
 }
 
-const builtIn = ['read', 'currently-reading', 'to-read']
-const longestShelfName = 60
+const builtInShelves = ['read', 'currently-reading', 'to-read']
+const maxShelfNameLength = 60
 
 /** Own shelves, by names that they may have here, too. */
-function shelfNames(text: string): string[] {
-  return names(text).flatMap(name => {
+function parseShelves(text: string): string[] {
+  return parseNames(text).flatMap(name => {
     // Half an emoji at the cut is none.
-    const { data } = newShelf.shape.name.safeParse(name.slice(0, longestShelfName).replace(/[\uD800-\uDBFF]$/, ''))
-    return data === undefined || builtIn.includes(data.toLowerCase()) ? [] : data
+    const shortName = name.slice(0, maxShelfNameLength).replace(/[\uD800-\uDBFF]$/, '')
+    const { data: validName } = newShelf.shape.name.safeParse(shortName)
+    return validName === undefined || builtInShelves.includes(validName.toLowerCase()) ? [] : validName
   })
 }
 
@@ -167,40 +171,45 @@ function firstIsbn(...numbers: string[]): string | null {
 }
 
 /** To the nearest half; none is not the lowest. Spreadsheets write 4,5 for 4.5, or take it for the fourth of May. */
-function stars(text: string): number | null {
-  const written = text.replace(/^0?(\d)\. ?Mai$/, '$1.5').replace(',', '.')
-  const rating = Math.round(Number(written) * 2) / 2
+function parseRating(text: string): number | null {
+  const number = text.replace(/^0?(\d)\. ?Mai$/, '$1.5').replace(',', '.')
+  const rating = Math.round(Number(number) * 2) / 2
   return rating >= 0.5 && rating <= 5 ? rating : null
 }
 
 /** A day of the calendar that has come, written 2025/03/08. Spreadsheets write 2025/3/8, too, or add an hour. */
-function dayOf(text: string): Day | null {
-  const [, year, ...others] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
-  const { data } = day.safeParse([year, ...others.map(number => number.padStart(2, '0'))].join('-'))
+function parseDay(text: string): Day | null {
+  const [, year, ...monthAndDay] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
+  const { data: date } = day.safeParse([year, ...monthAndDay.map(number => number.padStart(2, '0'))].join('-'))
   // It may be tomorrow already where the reader is.
-  return data && Date.parse(data) - now().getTime() <= dayLength ? data : null
+  return date && Date.parse(date) - now().getTime() <= dayLength ? date : null
 }
 
 /** 2024/12/20-2025/01/04, 2025/03/08: each a reading of its own, the earliest first. */
-function readingsOf(text: string): ImportedRow['readings'] {
-  const readings = text.split(',').map(range => range.split(/(?<=^[\s\d/]*)-/)).map(([first = '', last]) => {
-    const startedOn = last === undefined ? null : dayOf(first)
-    const finishedOn = dayOf(last ?? first)
-    return { startedOn: startedOn && finishedOn && startedOn > finishedOn ? null : startedOn, finishedOn }
+function parseReadings(text: string): ImportedRow['readings'] {
+  const readings = text.split(',').map(range => {
+    const [first = '', last] = range.split(rangeSeparator)
+    const startedOn = last === undefined ? null : parseDay(first)
+    const finishedOn = parseDay(last ?? first)
+    const isReversed = startedOn && finishedOn && startedOn > finishedOn
+    return { startedOn: isReversed ? null : startedOn, finishedOn }
   })
-  const key = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
-  return readings.filter(key).sort((a, b) => key(a).localeCompare(key(b)))
+  const lastDay = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
+  return readings.filter(lastDay).sort((a, b) => lastDay(a).localeCompare(lastDay(b)))
 }
 
-const longestReview = 1000
+/** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */
+const rangeSeparator = /(?<=^[\s\d/]*)-/
 
-function reviewText(html: string): string {
+const maxReviewLength = 1000
+
+function parseReview(html: string): string {
   const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')
   const text = decodeHTMLStrict(lines.replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
-  return [...text].slice(0, longestReview).join('')
+  return [...text].slice(0, maxReviewLength).join('')
 }
 
-function numberOf(text: string, least: number, most: number): number | undefined {
+function parseInteger(text: string, min: number, max: number): number | undefined {
   const number = Number(text)
-  return text && Number.isInteger(number) && number >= least && number <= most ? number : undefined
+  return text && Number.isInteger(number) && number >= min && number <= max ? number : undefined
 }
