@@ -1,19 +1,20 @@
 type Value = string | number | null | readonly string[]
 
 /** One row as RFC 4180 has it; what a spreadsheet would run as a formula stays a text. */
-function line(values: readonly Value[]): string {
-  return values.map(cell).join(',')
+function formatLine(values: readonly Value[]): string {
+  return values.map(formatValue).join(',')
 }
 
-function cell(value: Value): string {
+function formatValue(value: Value): string {
   if (value === null || typeof value === 'number') return String(value ?? '')
   const text = typeof value === 'string' ? value : value.join('; ')
-  const harmless = /^[=+\-@\t\r]/.test(text) ? `'${text}` : text
-  return /[",\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless
+  const isFormula = /^[=+\-@\t\r]/.test(text)
+  const safeText = isFormula ? `'${text}` : text
+  return /[",\r\n]/.test(safeText) ? `"${safeText.replaceAll('"', '""')}"` : safeText
 }
 
 /** With the byte order mark by which spreadsheets tell that it is UTF-8. */
-export function csv<Row extends object>(columns: readonly (keyof Row & string)[], rows: readonly Row[]): string {
-  const lines = [columns.join(','), ...rows.map(row => line(columns.map(column => row[column] as Value)))]
+export function formatCsv<Row extends object>(columns: readonly (keyof Row & string)[], rows: readonly Row[]): string {
+  const lines = [columns.join(','), ...rows.map(row => formatLine(columns.map(column => row[column] as Value)))]
   return `\uFEFF${lines.join('\r\n')}\r\n`
 }

@@ -3,45 +3,45 @@ import type { ExportSet } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { rows, type Db } from '../db'
 import { hasReadingActivity } from '../streak'
-import { csv } from './csv'
+import { formatCsv } from './csv'
 import { stampRows } from './stamps'
 
 /** The names of a book's authors, for a query with `works`. */
-const authors = sql`array(
+const authorNames = sql`array(
   select name from work_authors join authors on authors.id = author_id where work_id = works.id order by place)`
 
 /** The own shelves that a book stands on, for a query with `user_books`. */
-const shelves = sql`array(
+const shelfNames = sql`array(
   select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
   where user_book_id = user_books.id order by custom_shelves.created_at, custom_shelves.id)`
 
 /** Whether a book was finished in a session: the last one of that day, but for reading on in the finished book. */
-const isFinish = sql`(status = 'read' and day = finished_on and at = max(at)
+const isFinishingSession = sql`(status = 'read' and day = finished_on and at = max(at)
   filter (where seconds > 0 and at <= coalesce(marked_read_at, at)) over (partition by user_book_id, day))`
 
-const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<string>> = {
-  books: async (db, reader) => csv([
+const exportBySet: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<string>> = {
+  books: async (db, reader) => formatCsv([
     'title', 'authors', 'isbn', 'status', 'format', 'rating', 'startedOn', 'finishedOn', 'progressPage', 'pageCount',
     'percent', 'minutesTotal', 'rereadIndex', 'shelves', 'tags', 'createdAt',
   ], await rows<Record<string, string>>(db, sql`
-    select user_books.title, ${authors} as authors, isbn, status, format, rating, started_on::text as "startedOn",
+    select user_books.title, ${authorNames} as authors, isbn, status, format, rating, started_on::text as "startedOn",
       finished_on::text as "finishedOn", progress_page as "progressPage", total_pages as "pageCount",
-      percent, (seconds_read + 30) / 60 as "minutesTotal", reread_index as "rereadIndex", ${shelves} as shelves, tags,
+      percent, (seconds_read + 30) / 60 as "minutesTotal", reread_index as "rereadIndex", ${shelfNames} as shelves, tags,
       instant(user_books.created_at) as "createdAt"
     from user_books join works on works.id = work_id
     where user_id = ${reader} order by user_books.created_at, user_books.id`)),
 
-  sessions: async (db, reader) => csv([
+  sessions: async (db, reader) => formatCsv([
     'date', 'title', 'startedAt', 'minutes', 'startPage', 'endPage',
   ], await rows<Record<string, string>>(db, sql`
     select day::text as date, user_books.title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
       start_page as "startPage", case
-        when ${isFinish} then progress_page
+        when ${isFinishingSession} then progress_page
         when part_of is null then coalesce(end_page, start_page) end as "endPage"
     from reading_log join user_books on user_books.id = user_book_id
     where reading_log.user_id = ${reader} and ${hasReadingActivity} order by at, day, reading_log.id`)),
 
-  reviews: async (db, reader) => csv([
+  reviews: async (db, reader) => formatCsv([
     'title', 'rating', 'text', 'moods', 'pace', 'drivenBy', 'warnings', 'createdAt',
   ], await rows<Record<string, string>>(db, sql`
     select user_books.title, rating, text, moods, pace, driven_by as "drivenBy",
@@ -52,7 +52,7 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
     where user_id = ${reader} order by reviews.created_at, user_book_id`)),
 
   stamps: async (db, reader, today) =>
-    csv(['date', 'minutes', 'state', 'kind', 'title'], await stampRows(db, reader, today)),
+    formatCsv(['date', 'minutes', 'state', 'kind', 'title'], await stampRows(db, reader, today)),
 }
 
-export const exportCsv = (db: Db, reader: Id, set: ExportSet, today: Day) => tables[set](db, reader, today)
+export const exportCsv = (db: Db, reader: Id, set: ExportSet, today: Day) => exportBySet[set](db, reader, today)

@@ -19,11 +19,11 @@ import { seesPerson } from '../visibility'
 import { stampRows } from './stamps'
 
 /** A whole row under the names that the schema gives its columns, so that a new column is never forgotten. */
-function whole(table: PgTable, others: Record<string, SQLWrapper> = {}): SQL {
+function allColumns(table: PgTable, extraFields: Record<string, SQLWrapper> = {}): SQL {
   const { userId: _, ...columns } = getTableColumns(table)
-  const own = Object.entries(columns)
+  const columnFields = Object.entries(columns)
     .map(([name, column]) => [name, column instanceof PgTimestamp ? instant(column) : column])
-  return jsonObject<Record<string, unknown>>({ ...Object.fromEntries(own), ...others })
+  return jsonObject<Record<string, unknown>>({ ...Object.fromEntries(columnFields), ...extraFields })
 }
 
 // They take columns of the schema: a bare `work_id` would be that of the tables in here.
@@ -31,33 +31,35 @@ const titleOf = (reader: Id, workId: PgColumn) => sql`(
   select ${titleForViewer} from works ${titleJoins(reader)} where works.id = ${workId})`
 const titleOfBook = (bookId: PgColumn) => sql`(select title from user_books where user_books.id = ${bookId})`
 
-const fields = (values: Record<string, SQLWrapper>) => jsonObject<Record<string, unknown>>(values)
+const jsonFields = (values: Record<string, SQLWrapper>) => jsonObject<Record<string, unknown>>(values)
 
-const book = whole(userBooks, {
+const book = allColumns(userBooks, {
   authors: works.authorRefs,
   isbn: works.isbn,
   shelves: sql`array(
     select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
     where user_book_id = user_books.id order by name)`,
-  review: sql`(select ${whole(reviews)} from reviews where user_book_id = user_books.id)`,
+  review: sql`(select ${allColumns(reviews)} from reviews where user_book_id = user_books.id)`,
 })
 
-const top5 = fields({
+const top5 = jsonFields({
   year: top5Years.year,
   books: sql`array(
     select ${titleOfBook(top5Books.userBookId)} from top5_books
     where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year order by place)`,
 })
 
-const challenge = whole(challenges, {
+const challenge = allColumns(challenges, {
   chosen: sql`(
     select coalesce(json_object_agg(slot, ${titleOfBook(challengePicks.userBookId)}), '{}') from challenge_picks
     where challenge_id = challenges.id)`,
 })
 
-const friend = fields({ username: users.username, displayName: users.displayName, since: instant(friendships.since) })
+const friend = jsonFields({
+  username: users.username, displayName: users.displayName, since: instant(friendships.since),
+})
 
-const groupRead = (reader: Id) => whole(groupReads, {
+const groupRead = (reader: Id) => allColumns(groupReads, {
   title: titleOf(reader, groupReads.workId),
   status: readMembers.status,
   joinedAt: instant(readMembers.joinedAt),
@@ -65,30 +67,30 @@ const groupRead = (reader: Id) => whole(groupReads, {
   finishedOn: readMembers.finishedOn,
 })
 
-const club = whole(clubs, {
+const club = allColumns(clubs, {
   status: clubMembers.status,
   role: clubMembers.role,
   joinedAt: instant(clubMembers.joinedAt),
 })
 
-const message = (reader: Id) => whole(messages, {
+const message = (reader: Id) => allColumns(messages, {
   title: sql`(select ${titleOf(reader, groupReads.workId)} from group_reads where id = messages.read_id)`,
 })
 
-const nameOf = (person: PgColumn) => sql`(select username from users where id = ${person} and erasure_at is null)`
+const usernameOf = (person: PgColumn) => sql`(select username from users where id = ${person} and erasure_at is null)`
 
-const recommendation = (reader: Id) => whole(recommendations, {
+const recommendation = (reader: Id) => allColumns(recommendations, {
   title: titleOf(reader, recommendations.workId),
-  from: nameOf(recommendations.fromId),
-  to: nameOf(recommendations.toId),
+  from: usernameOf(recommendations.fromId),
+  to: usernameOf(recommendations.toId),
 })
 
-const ownShelf = whole(customShelves, {
+const customShelf = allColumns(customShelves, {
   books: sql`array(
     select ${titleOfBook(shelfBooks.userBookId)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
 })
 
-const vote = (reader: Id) => fields({
+const vote = (reader: Id) => jsonFields({
   club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = poll_votes.poll_id)`,
   title: sql`(select ${titleOf(reader, pollOptions.workId)} from poll_options where id = poll_votes.option_id)`,
 })
@@ -98,11 +100,11 @@ const photo = (pictureId: PgColumn) => sql`(
   select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
   where picture_id = ${pictureId} order by width desc limit 1)`
 
-const coverChoice = (reader: Id) => fields({
+const coverChoice = (reader: Id) => jsonFields({
   title: titleOf(reader, coverChoices.workId), choice: coverChoices.choice, photo: photo(coverChoices.photoId),
 })
 
-const coverReport = (reader: Id) => fields({
+const coverReport = (reader: Id) => jsonFields({
   title: titleOf(reader, coverReports.workId),
   reason: coverReports.reason,
   note: coverReports.note,
@@ -110,7 +112,7 @@ const coverReport = (reader: Id) => fields({
 })
 
 /** What stands beside the profile, and is for nobody else. */
-const account = fields({
+const account = jsonFields({
   photo: photo(users.avatarId),
   timeZone: users.timeZone,
   deviceLocale: users.deviceLocale,
@@ -118,32 +120,34 @@ const account = fields({
   passwordChangedAt: instant(users.passwordChangedAt),
 })
 
-const device = fields({
+const device = jsonFields({
   name: sessions.label, signedInAt: instant(sessions.createdAt), lastSeenAt: instant(sessions.lastSeenAt),
 })
 
-const friendRequest = fields({
-  from: nameOf(friendRequests.fromId), to: nameOf(friendRequests.toId), createdAt: instant(friendRequests.createdAt),
+const friendRequest = jsonFields({
+  from: usernameOf(friendRequests.fromId),
+  to: usernameOf(friendRequests.toId),
+  createdAt: instant(friendRequests.createdAt),
 })
 
-const importedFile = fields({
+const importedFile = jsonFields({
   source: importJobs.source,
   createdAt: instant(importJobs.createdAt),
   rows: sql`array(select "row" from import_rows where job_id = import_jobs.id order by place)`,
 })
 
 /** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
-const lists = (reader: Id): Record<string, SQL> => ({
-  goals: sql`select ${whole(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
+const listQueries = (reader: Id): Record<string, SQL> => ({
+  goals: sql`select ${allColumns(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
   library: sql`
     select ${book} as record from user_books join works on works.id = work_id
     where user_id = ${reader} order by user_books.created_at, user_books.id`,
   sessions: sql`
-    select ${whole(readingLog, { title: titleOfBook(readingLog.userBookId) })} as record
+    select ${allColumns(readingLog, { title: titleOfBook(readingLog.userBookId) })} as record
     from reading_log where user_id = ${reader} order by at, id`,
   top5: sql`select ${top5} as record from top5_years where user_id = ${reader} order by year`,
   challenges: sql`select ${challenge} as record from challenges where user_id = ${reader} order by created_at, id`,
-  badges: sql`select ${whole(badgeLevels)} as record from badge_levels where user_id = ${reader} order by earned_at, key`,
+  badges: sql`select ${allColumns(badgeLevels)} as record from badge_levels where user_id = ${reader} order by earned_at, key`,
   friends: sql`
     select ${friend} as record from friendships join users on users.id = friend_id
     where user_id = ${reader} and ${seesPerson(reader, friendships.friendId)} order by since, friend_id`,
@@ -158,25 +162,25 @@ const lists = (reader: Id): Record<string, SQL> => ({
     select ${recommendation(reader)} as record from recommendations
     where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, recommendations.fromId)} order by created_at, id`,
   follows: sql`
-    select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
+    select ${jsonFields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
-  ownShelves: sql`select ${ownShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
+  ownShelves: sql`select ${customShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
   quickRatings: sql`
-    select ${whole(quickRatings, { title: titleOf(reader, quickRatings.workId) })} as record
+    select ${allColumns(quickRatings, { title: titleOf(reader, quickRatings.workId) })} as record
     from quick_ratings where user_id = ${reader} order by created_at, work_id`,
   dismissedTips: sql`
-    select ${whole(dismissals, { title: titleOf(reader, dismissals.workId) })} as record
+    select ${allColumns(dismissals, { title: titleOf(reader, dismissals.workId) })} as record
     from dismissals where user_id = ${reader} order by created_at, work_id`,
   blocks: sql`
-    select ${fields({ username: nameOf(blocks.blockedId), since: instant(blocks.createdAt) })} as record
+    select ${jsonFields({ username: usernameOf(blocks.blockedId), since: instant(blocks.createdAt) })} as record
     from blocks where user_id = ${reader} order by created_at, blocked_id`,
   votes: sql`select ${vote(reader)} as record from poll_votes where user_id = ${reader} order by poll_id`,
   coverChoices: sql`select ${coverChoice(reader)} as record from cover_choices where user_id = ${reader} order by work_id`,
   stampBooks: sql`
-    select ${fields({ day: dayBooks.day, title: titleOfBook(dayBooks.userBookId) })} as record
+    select ${jsonFields({ day: dayBooks.day, title: titleOfBook(dayBooks.userBookId) })} as record
     from day_books where user_id = ${reader} order by day`,
   homeBooks: sql`
-    select ${fields({ title: titleOfBook(homeBooks.userBookId) })} as record
+    select ${jsonFields({ title: titleOfBook(homeBooks.userBookId) })} as record
     from home_books where user_id = ${reader} order by place`,
   devices: sql`select ${device} as record from sessions where user_id = ${reader} order by last_seen_at desc, id`,
   friendRequests: sql`
@@ -184,7 +188,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
     where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, friendRequests.fromId)}
     order by created_at, from_id, to_id`,
   contacts: sql`
-    select ${fields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
+    select ${jsonFields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
     where user_id = ${reader} and ${isFindableByContacts(reader)} order by username`,
   coverReports: sql`
     select ${coverReport(reader)} as record from cover_reports where user_id = ${reader} order by created_at, id`,
@@ -192,11 +196,11 @@ const lists = (reader: Id): Record<string, SQL> => ({
 })
 
 /** One by one: with all their screenshots at once the database would run out of memory, and keep everybody waiting. */
-async function feedbackOf(db: Db, reader: Id): Promise<string> {
+async function exportFeedback(db: Db, reader: Id): Promise<string> {
   const reports = await rows<{ id: Id }>(db, sql`select id from feedback where user_id = ${reader} order by created_at, id`)
   const texts: string[] = []
   for (const { id } of reports) {
-    texts.push(requireFound(await queryJson(db, sql`select ${whole(feedback)} from feedback where id = ${id}`)).text)
+    texts.push(requireFound(await queryJson(db, sql`select ${allColumns(feedback)} from feedback where id = ${id}`)).text)
   }
   return `[${texts.join()}]`
 }
@@ -208,13 +212,14 @@ export async function exportJson(db: Db, reader: Id, today: Day): Promise<string
     profile: (await currentUser(db, reader)).text,
     account: requireFound(await queryJson(db, sql`select ${account} from users where id = ${reader}`)).text,
     settings: requireFound(await queryJson(db, sql`
-      select ${whole(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
+      select ${allColumns(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
     notifications: (await settingsPage(db, reader, 'notifications')).text,
     privacy: (await settingsPage(db, reader, 'privacy')).text,
     warnings: (await settingsPage(db, reader, 'warnings')).text,
     stamps: JSON.stringify(await stampRows(db, reader, today)),
-    feedback: await feedbackOf(db, reader),
+    feedback: await exportFeedback(db, reader),
   }
-  for (const [name, query] of Object.entries(lists(reader))) parts[name] = (await queryJsonList(db, query)).text
-  return `{\n${Object.entries(parts).map(([name, text]) => `"${name}": ${text}`).join(',\n')}\n}\n`
+  for (const [name, query] of Object.entries(listQueries(reader))) parts[name] = (await queryJsonList(db, query)).text
+  const lines = Object.entries(parts).map(([name, text]) => `"${name}": ${text}`)
+  return `{\n${lines.join(',\n')}\n}\n`
 }

@@ -10,14 +10,14 @@ interface ExportedStamp extends DayStamp {
 
 /** Every day with a stamp, and the free days between them. */
 export async function stampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
-  const first = await firstRow<{ day: Day | null }>(db, sql`
+  const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)
-  if (!first?.day) return []
-  const card = await calendar(db, reader, first.day, today)
+  if (!firstStamp?.day) return []
+  const stampCalendar = await calendar(db, reader, firstStamp.day, today)
   const books = await rows<{ id: Id, title: string }>(db, sql`
     select user_books.id, title from user_books where user_id = ${reader}`)
   const titles = new Map(books.map(({ id, title }) => [id, title]))
-  return card.days.stampsAndDaysOff.map(day => card.stamp(day, today))
+  return stampCalendar.days.stampsAndDaysOff.map(day => stampCalendar.stamp(day, today))
     .filter(({ state }) => state === 'stamp' || state === 'freeze')
-    .map(stamp => ({ ...stamp, title: titles.get(card.summaryOn(stamp.date).userBookId ?? '') ?? null }))
+    .map(stamp => ({ ...stamp, title: titles.get(stampCalendar.summaryOn(stamp.date).userBookId ?? '') ?? null }))
 }
