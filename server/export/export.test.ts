@@ -14,7 +14,7 @@ beforeEach(async () => {
 })
 
 // With its byte order mark, which `text()` would take off.
-const file = async (path: string) =>
+const download = async (path: string) =>
   Buffer.from(await (await ada.send('GET', path)).arrayBuffer()).toString()
 
 test('tables hold what a spreadsheet can take, and nothing that it would run', async () => {
@@ -34,7 +34,7 @@ test('tables hold what a spreadsheet can take, and nothing that it would run', a
   await addBook(server.db, await server.reader('eve'), { title: 'Somebody else’s' })
 
   const title = '"\'=HYPERLINK(""http://x"")"'
-  const table = async (set: string) => (await file(`/me/export?format=csv&set=${set}`)).split('\r\n')
+  const table = async (set: string) => (await download(`/me/export?format=csv&set=${set}`)).split('\r\n')
   expect(await table('books')).toEqual([
     '\uFEFFtitle,authors,isbn,status,format,rating,startedOn,finishedOn,progressPage,pageCount,percent,minutesTotal,rereadIndex,shelves,tags,createdAt',
     `${title},"Ana Sá; Bo, Jr.",,read,,4.5,2025-03-01,2025-03-04,0,240,0,25,0,,sea; storm,2025-03-10T20:00:00.000Z`,
@@ -61,7 +61,7 @@ test('a session ends where its reader was, also with the book, and each day has 
   await ada.patch(`/library/${userBookId}`, { status: 'read', localDate: '2025-03-10' })
   await read('2025-03-10T20:30:00.000Z', 300, 300)
 
-  const [, ...rows] = (await file('/me/export?format=csv&set=sessions')).trim().split('\r\n')
+  const [, ...rows] = (await download('/me/export?format=csv&set=sessions')).trim().split('\r\n')
   expect(rows.map(row => row.replace(/,[^,]+,[^,]+Z/, ''))).toEqual([
     '2025-03-09,20,0,280', '2025-03-09,5,280,', '2025-03-10,15,280,300', '2025-03-10,20,300,300',
   ])
@@ -83,7 +83,7 @@ test('everything is there, as long as it is the reader’s own', async () => {
   await server.db.insert(pictureSizes).values({ pictureId: photoId, width: 384, type: 'image/jpeg', data })
   await server.db.insert(coverChoices).values({ userId: ada.id, workId, choice: 'photo', photoId })
 
-  const text = await file('/me/export')
+  const text = await download('/me/export')
   const everything = JSON.parse(text) as Record<string, object>
   expect(Object.keys(everything).sort()).toEqual([
     'account', 'badges', 'blocks', 'challenges', 'clubs', 'contacts', 'coverChoices', 'coverReports', 'devices',
@@ -105,7 +105,7 @@ test('everything is there, as long as it is the reader’s own', async () => {
 })
 
 /** Calls that leave something in a list of the file, in an order in which none takes away what the one before left. */
-const leavingSomething = [
+const callsThatAddData = [
   'PUT /goals/plan', 'PUT /top5/:year', 'PUT /challenges/:id/slots/:key', 'PUT /home/books', 'PATCH /stamps/:date',
   'POST /sessions', 'POST /discover/rate', 'POST /discover/dismiss', 'POST /books/:id/cover-report',
   'PUT /books/:id/cover-choice', 'PUT /authors/:id/follow', 'POST /social/recommendations', 'POST /social/polls/:id/vote',
@@ -115,17 +115,17 @@ const leavingSomething = [
 test('every list names the right books for a reader who has something in each', async () => {
   setClock(null)
   const owner = await server.reader('owner')
-  const own = await addOwnedRecords(server.db, owner)
-  const [asked, blocked, contact] = await Promise.all(['asked', 'blocked', 'contact'].map(name =>
+  const ownedRecords = await addOwnedRecords(server.db, owner)
+  const [invitedFriend, blocked, contact] = await Promise.all(['asked', 'blocked', 'contact'].map(name =>
     server.reader(name, { settings: { discoverableByContacts: true } })))
   const routes = new Map(routesWhere(() => true))
-  for (const name of leavingSomething) {
+  for (const name of callsThatAddData) {
     const route = routes.get(name)
-    const answers = route ? await Promise.all(idsFor(route, own).map(id =>
-      owner.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, own)))) : []
-    expect(answers.some(answer => answer.ok), name).toBe(true)
+    const responses = route ? await Promise.all(idsFor(route, ownedRecords).map(id =>
+      owner.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, ownedRecords)))) : []
+    expect(responses.some(response => response.ok), name).toBe(true)
   }
-  await owner.post('/social/friends', { userId: asked?.id })
+  await owner.post('/social/friends', { userId: invitedFriend?.id })
   await owner.post('/me/blocks', { userId: blocked?.id })
   await server.db.insert(contactMatches).values({ userId: owner.id, contactId: contact?.id ?? '' })
 

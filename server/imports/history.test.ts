@@ -45,29 +45,29 @@ it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
   'tells what was really read, however often the files come, first that of %s', async (...sources) => {
     setClock('2026-01-10T20:00:00Z')
     const ada = await server.reader('ada')
-    const here = { addedOn: '2025-12-01', rating: null }
+    const unratedBook = { addedOn: '2025-12-01', rating: null }
     for (const title of ['Ebb', 'Mud']) {
       const workId = await addWork(server.db, title)
-      await addBook(server.db, ada, { ...here, workId, status: 'read', finishedOn: '2025-12-20' })
+      await addBook(server.db, ada, { ...unratedBook, workId, status: 'read', finishedOn: '2025-12-20' })
     }
-    await addBook(server.db, ada, { ...here, workId: await addWork(server.db, 'Kelp'), status: 'dnf' })
+    await addBook(server.db, ada, { ...unratedBook, workId: await addWork(server.db, 'Kelp'), status: 'dnf' })
 
-    const shelves = () => ada.get<UserBook[]>('/library')
-    async function take(source: ImportSource) {
+    const loadBooks = () => ada.get<UserBook[]>('/library')
+    async function importFile(source: ImportSource) {
       const { id } = await ada.post<ImportJob>('/imports', { source, csv: files[source] })
       await waitForBackgroundWork()
       await ada.post(`/imports/${id}/commit`)
-      return shelves()
+      return loadBooks()
     }
-    const told = (books: UserBook[]) => books.map(({ book, status, finishedOn, rating }) =>
+    const summarize = (books: UserBook[]) => books.map(({ book, status, finishedOn, rating }) =>
       [book.title, status, finishedOn?.slice(0, 4), '*'.repeat(rating ?? 0)].filter(Boolean).join(' ')).sort()
 
-    for (const source of [...sources, ...sources]) await take(source)
-    expect(told(await shelves())).toEqual(history)
+    for (const source of [...sources, ...sources]) await importFile(source)
+    expect(summarize(await loadBooks())).toEqual(history)
 
     // A day that was put right stays so.
-    const wrong = (await shelves()).find(each => each.finishedOn === '2021-03-05')
-    await ada.patch(`/library/${wrong?.id}`, { finishedOn: '2020-03-05', localDate: '2026-01-10' })
-    const corrected = await shelves()
-    for (const source of sources) expect(await take(source)).toEqual(corrected)
+    const wrongReading = (await loadBooks()).find(each => each.finishedOn === '2021-03-05')
+    await ada.patch(`/library/${wrongReading?.id}`, { finishedOn: '2020-03-05', localDate: '2026-01-10' })
+    const correctedBooks = await loadBooks()
+    for (const source of sources) expect(await importFile(source)).toEqual(correctedBooks)
   })

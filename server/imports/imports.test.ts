@@ -10,7 +10,7 @@ import { useFakeCatalogue } from '../testing/fakeCatalogue'
 import { resumeImports } from './matchInBackground'
 
 const server = useServer()
-const outside = useFakeCatalogue()
+const catalogue = useFakeCatalogue()
 let ada: TestReader
 
 beforeEach(async () => {
@@ -24,7 +24,7 @@ const upload = (csv: string) => ada.post<ImportJob>('/imports', { source: 'goodr
 const job = (id: string) => ada.get<ImportJob>(`/imports/${id}`)
 const commit = (id: string) => ada.post(`/imports/${id}/commit`)
 
-async function matched(csv: string): Promise<ImportJob> {
+async function uploadAndMatch(csv: string): Promise<ImportJob> {
   const { id } = await upload(csv)
   await waitForBackgroundWork()
   return job(id)
@@ -45,13 +45,13 @@ it.each([
     title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mara Linden' }, { name: 'Jo Berg' }],
     editions: [{ isbn: '9780306406157' }],
   }]))
-  expect(await matched(row)).toMatchObject({ status: 'ready', total: 1, [state]: 1 })
+  expect(await uploadAndMatch(row)).toMatchObject({ status: 'ready', total: 1, [state]: 1 })
 })
 
 it('adds a history in one piece, completes what stands there, and adds nothing twice', async () => {
   const workId = await addWork(server.db, 'Here already', { pages: 200 })
   await addBook(server.db, ada, { workId, status: 'reading', startedOn: '2025-02-02', rating: null, format: 'audio' })
-  const { id } = await matched([
+  const { id } = await uploadAndMatch([
     'Here already,Mara Linden,,4,2025/03/01,2024/01/01,read,Good',
     'Tide,Eva Storm,,5,2025/02/28,2025/01/02,read,"Wet, but <spoiler>fine</spoiler>"',
     'Undated,Eva Storm,,0,,2025/01/03,read,',
@@ -77,17 +77,17 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
   expect(book('Undated')).toMatchObject({ status: 'read', finishedOn: null, rating: null })
   expect(book('Later')).toMatchObject({ status: 'tbr', percent: 0 })
 
-  const again = await matched('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
-  expect(await commit(again.id)).toEqual({ added: 0, updated: 0 })
+  const secondJob = await uploadAndMatch('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
+  expect(await commit(secondJob.id)).toEqual({ added: 0, updated: 0 })
 })
 
 it('goes on with a book that was read elsewhere since, as if its reader had said so here', async () => {
   const workId = await addWork(server.db, 'Tide', { pages: 300 })
-  const other = await addWork(server.db, 'Ebb')
+  const tbrWorkId = await addWork(server.db, 'Ebb')
   const id = await addBook(server.db, ada, {
     workId, status: 'reading', startedOn: '2025-01-05', progressPage: 40, private: true, privateAt: new Date(),
   })
-  await addBook(server.db, ada, { workId: other, status: 'tbr' })
+  await addBook(server.db, ada, { workId: tbrWorkId, status: 'tbr' })
   await server.db.insert(homeBooks).values({ userId: ada.id, place: 0, userBookId: id })
   const file = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
     + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
@@ -108,10 +108,10 @@ it('goes on with a book that was read elsewhere since, as if its reader had said
 it('takes own shelves over by their names and fills up those that are there', async () => {
   const book = await addBook(server.db, ada, { workId: await addWork(server.db, 'Tide') })
   const { id: holidays } = await ada.post<CustomShelf>('/shelves', { name: 'Holidays', userBookIds: [book] })
-  const shelved = (title: string, ...names: string[]) => `${title},Mara Linden,read,"${['read', ...names].join(', ')}"`
-  const many = Array.from({ length: 60 }, (_, at) => `shelf ${at}`)
+  const row = (title: string, ...names: string[]) => `${title},Mara Linden,read,"${['read', ...names].join(', ')}"`
+  const manyNames = Array.from({ length: 60 }, (_, at) => `shelf ${at}`)
   const csv = ['Title,Author,Exclusive Shelf,Bookshelves',
-    shelved('Tide', 'holidays', 'sci-fi'), shelved('Ebb', 'HOLIDAYS', 'sci-fi'), shelved('Flood', 'Sci-Fi', ...many),
+    row('Tide', 'holidays', 'sci-fi'), row('Ebb', 'HOLIDAYS', 'sci-fi'), row('Flood', 'Sci-Fi', ...manyNames),
   ].join('\n')
   const shelves = () => ada.get<CustomShelf[]>('/shelves')
   for (const counts of [{ added: 2, updated: 1 }, { added: 0, updated: 0 }]) {
@@ -126,9 +126,10 @@ it('takes own shelves over by their names and fills up those that are there', as
 })
 
 it('gives a book that was read the stars that its reader gave it in passing', async () => {
-  const [rated, waiting] = [await addWork(server.db, 'Tide'), await addWork(server.db, 'Ebb')]
-  await server.db.insert(quickRatings).values([rated, waiting].map(workId => ({ userId: ada.id, workId, rating: 3.5 })))
-  const { id } = await matched('Tide,Mara Linden,,0,,,read,\nEbb,Mara Linden,,0,,,to-read,')
+  const [readWork, tbrWork] = [await addWork(server.db, 'Tide'), await addWork(server.db, 'Ebb')]
+  const ratings = [readWork, tbrWork].map(workId => ({ userId: ada.id, workId, rating: 3.5 }))
+  await server.db.insert(quickRatings).values(ratings)
+  const { id } = await uploadAndMatch('Tide,Mara Linden,,0,,,read,\nEbb,Mara Linden,,0,,,to-read,')
   await commit(id)
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(({ status, rating }) => [status, rating]).sort()).toEqual([['read', 3.5], ['tbr', null]])
@@ -147,15 +148,15 @@ it('keeps the pages of the reader’s copy', async () => {
 
 it('calls a book by the copy that was read, not by one that waits', async () => {
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
-  await commit((await matched('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')).id)
+  await commit((await uploadAndMatch('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')).id)
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title)).toEqual(['Flut'])
 })
 
 it('lets the planner know at once how many books a history has brought', async () => {
-  const { id } = await matched('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
+  const { id } = await uploadAndMatch('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
   await commit(id)
-  const { rows: [known] } = await server.db.execute(sql`select reltuples from pg_class where relname = 'user_books'`)
-  expect(known).toEqual({ reltuples: 3 })
+  const { rows: [statistics] } = await server.db.execute(sql`select reltuples from pg_class where relname = 'user_books'`)
+  expect(statistics).toEqual({ reltuples: 3 })
 })
 
 it('keeps each range of days as a reading of its own', async () => {
@@ -186,7 +187,7 @@ it('takes in every book of a file, but no thousands of readings of one', async (
 })
 
 it('keeps what shares a beginning, a series or a number with another book apart from it', async () => {
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   const isbns = ['9780306406157', '9780000000002']
   await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, editions: isbns.map(isbn => ({ isbn })) },
@@ -194,10 +195,10 @@ it('keeps what shares a beginning, a series or a number with another book apart 
     { title: 'Harbour: The Last Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
   ]))
   // To the outside catalogue all of them are one work.
-  const lumped = { key: '/works/OL1W', title: 'Harbour', author_name: ['Mara Linden'], isbn: isbns }
-  outside.works = Object.fromEntries([...isbns, 'Harbour', 'Harbour Nights'].map(question => [question, [lumped]]))
+  const onlyWork = { key: '/works/OL1W', title: 'Harbour', author_name: ['Mara Linden'], isbn: isbns }
+  catalogue.works = Object.fromEntries([...isbns, 'Harbour', 'Harbour Nights'].map(query => [query, [onlyWork]]))
   const titles = ['Harbour', 'Harbour: A Graphic Tale', 'Harbour: Book 2', 'Harbour: The First Tide', 'Harbour Nights']
-  const { id } = await matched(titles.map((title, at) => `${title},Mara Linden,${isbns[at] ?? ''},,,,read`).join('\n'))
+  const { id } = await uploadAndMatch(titles.map((title, at) => `${title},Mara Linden,${isbns[at] ?? ''},,,,read`).join('\n'))
   expect(await commit(id)).toEqual({ added: 5, updated: 0 })
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
 })
@@ -212,9 +213,9 @@ it.each([
   const [harbour] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
   ]))
-  await commit((await matched(`${title},Mara Linden,9780306406157,,,,read`)).id)
-  const [own] = await ada.get<[UserBook]>('/library')
-  expect(own.book.id === harbour).toBe(isKnown)
+  await commit((await uploadAndMatch(`${title},Mara Linden,9780306406157,,,,read`)).id)
+  const [userBook] = await ada.get<[UserBook]>('/library')
+  expect(userBook.book.id === harbour).toBe(isKnown)
 })
 
 it.each([
@@ -233,11 +234,11 @@ it.each([
 
 it('knows a reader’s copy by its number, and lets a wrong one turn nobody else’s book into another', async () => {
   await addWork(server.db, 'Tide')
-  const { id } = await matched('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
+  const { id } = await uploadAndMatch('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
   await commit(id)
   const odyssey = { key: '/works/OL1W', title: 'The Odyssey', author_name: ['Homer'], isbn: ['9780000000002'] }
-  outside.works = { 9780000000002: [odyssey] }
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  catalogue.works = { 9780000000002: [odyssey] }
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   const scan = async (isbn: string) =>
     (await ada.get<SearchResponse>(`/books/search?q=${isbn}`)).results.map(book => book.title)
   expect(await scan('9780306406157')).toEqual(['Tide'])
@@ -256,22 +257,22 @@ it('loses no range of days to a row of the same work that has none', async () =>
 
 it('finds nothing new in a file that it has taken in before', async () => {
   const file = 'Tide,Eva Storm,,5,2021/03/01,,read,Wet\nTide,Eva Storm,,,2024/05/01,,read,\nTide,Eva Storm,,,,,did-not-finish,'
-  expect(await commit((await matched(file)).id)).toEqual({ added: 1, updated: 0 })
-  expect(await commit((await matched(file)).id)).toEqual({ added: 0, updated: 0 })
+  expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 1, updated: 0 })
+  expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 0, updated: 0 })
 })
 
 it('takes each row of a work for a reading of its own, also when one of them had to wait', async () => {
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
-  outside.broken = true
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
+  catalogue.broken = true
   await addWork(server.db, 'Tide')
   const read = (title: string, day: string) => `${title},Mara Linden,,,${day},2020/01/01,read,`
-  const { id } = await matched([
+  const { id } = await uploadAndMatch([
     read('Tide', '2024/05/01'), read('TIDE', '2021/03/01'), read('Tij', '2022/07/01'), read('Tide', '2024/05/01'),
   ].join('\n'))
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 
   const tide = { key: '/works/OL1W', title: 'Tide', author_name: ['Mara Linden'] }
-  Object.assign(outside, { broken: false, works: { Tij: [{ ...tide, key: '/works/OL2W', title: 'Tij' }] } })
+  Object.assign(catalogue, { broken: false, works: { Tij: [{ ...tide, key: '/works/OL2W', title: 'Tij' }] } })
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
   await ada.post(`/imports/${id}/retry`)
   await waitForBackgroundWork()
@@ -282,9 +283,9 @@ it('takes each row of a work for a reading of its own, also when one of them had
 
 it('waits for the outside catalogue while it is away, at ever longer intervals, but not for ever', async () => {
   await addWork(server.db, 'Here already')
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
-  outside.broken = true
-  const { id } = await matched('Here already,Mara Linden\nTide,Eva Storm\n,Nobody,9780000000002')
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
+  catalogue.broken = true
+  const { id } = await uploadAndMatch('Here already,Mara Linden\nTide,Eva Storm\n,Nobody,9780000000002')
   expect(await job(id)).toMatchObject({ status: 'retrying', found: 1, retrying: 2, nextAttemptAt: '2025-03-10T20:05:00.000Z' })
 
   // What is found already can be added; the rest stays.
@@ -298,7 +299,7 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
     expect((await job(id)).nextAttemptAt).toBe(`2025-03-10T${next}:00.000Z`)
   }
 
-  Object.assign(outside, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
+  Object.assign(catalogue, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
   await ada.post(`/imports/${id}/retry`)
   await waitForBackgroundWork()
   expect(await job(id)).toMatchObject({ status: 'ready', total: 1, missing: 1, nextAttemptAt: null })
@@ -307,8 +308,8 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
 })
 
 it('adds by itself what is found later, but makes no shelf anew that is gone since', async () => {
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
-  outside.broken = true
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
+  catalogue.broken = true
   await addWork(server.db, 'Tide')
   const csv = 'Title,Author,Exclusive Shelf,Bookshelves\n'
     + 'Tide,Mara Linden,read,"deleted, kept"\nEbb,Mara Linden,read,"deleted, kept, late"'
@@ -320,7 +321,7 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
   await ada.delete(`/shelves/${(await shelves())[0]?.id}`)
 
   const ebb = { key: '/works/OL1W', title: 'Ebb', author_name: ['Mara Linden'] }
-  Object.assign(outside, { broken: false, works: { Ebb: [ebb] } })
+  Object.assign(catalogue, { broken: false, works: { Ebb: [ebb] } })
   setClock((await job(id)).nextAttemptAt)
   await resumeImports(server.services)
   await waitForBackgroundWork()
@@ -330,23 +331,23 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
 
 it('waits no longer than a minute while the outside catalogue gets too many calls', async () => {
   await addWork(server.db, 'Here already')
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
-  outside.errorStatuses = Array.from({ length: 100_000 }, () => 429)
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
+  catalogue.errorStatuses = Array.from({ length: 100_000 }, () => 429)
   const unknown = Array.from({ length: 30 }, (_, at) => `Tide ${at},Eva Storm`)
   const { id } = await upload([...unknown, 'Here already,Mara Linden'].join('\n'))
-  await vi.waitFor(() => expect(outside.requestedPaths.length).toBeGreaterThan(1))
+  await vi.waitFor(() => expect(catalogue.requestedPaths.length).toBeGreaterThan(1))
   expect(await job(id)).toMatchObject({ status: 'matching' })
 
-  const passing = setInterval(() => { setClock(ago(-minute)) }, 50)
-  await waitForBackgroundWork().finally(() => clearInterval(passing))
+  const clockTicks = setInterval(() => { setClock(ago(-minute)) }, 50)
+  await waitForBackgroundWork().finally(() => clearInterval(clockTicks))
   expect(await job(id)).toMatchObject({ status: 'retrying', retrying: 30, found: 1 })
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
 
 it('gives up after the fifth try', async () => {
-  server.config.catalogueUrl = outside.address
-  outside.broken = true
-  const { id } = await matched('Tide,Eva Storm')
+  server.config.catalogueUrl = catalogue.address
+  catalogue.broken = true
+  const { id } = await uploadAndMatch('Tide,Eva Storm')
   for (let tries = 0; tries < 5; tries++) {
     setClock((await job(id)).nextAttemptAt)
     await resumeImports(server.services)
@@ -356,41 +357,42 @@ it('gives up after the fifth try', async () => {
 })
 
 it('goes on with a job that a server has left, and lets no other of its source begin meanwhile', async () => {
-  const [left] = await server.db.insert(importJobs)
+  const [abandonedJob] = await server.db.insert(importJobs)
     .values({ userId: ada.id, source: 'goodreads', workedAt: new Date('2025-03-10T19:59:30Z') }).returning()
+  const id = abandonedJob?.id ?? ''
   const row: ImportedRow = {
     title: 'Tide', authors: ['Eva Storm'], isbn: null, status: 'read', rating: null, readings: [], addedOn: null,
     format: 'paper', review: '',
   }
-  await server.db.insert(importRows).values(Array.from({ length: 30 }, (_, place) => ({ jobId: left?.id ?? '', place, row })))
+  await server.db.insert(importRows).values(Array.from({ length: 30 }, (_, place) => ({ jobId: id, place, row })))
   expect(await ada.errorCode('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
-  expect(await ada.errorCode('POST', `/imports/${left?.id}/commit`)).toBe('import_running')
+  expect(await ada.errorCode('POST', `/imports/${id}/commit`)).toBe('import_running')
   expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors,Read Status' })).toMatchObject({ total: 0, status: 'ready' })
 
   // The other server was heard of half a minute ago.
   await resumeImports(server.services)
   await waitForBackgroundWork()
-  expect(await job(left?.id ?? '')).toMatchObject({ status: 'matching', pending: 30 })
+  expect(await job(id)).toMatchObject({ status: 'matching', pending: 30 })
 
   setClock('2025-03-10T20:01:00Z')
   await resumeImports(server.services)
   await waitForBackgroundWork()
-  expect(await job(left?.id ?? '')).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
-  expect(await commit(left?.id ?? '')).toEqual({ added: 1, updated: 0 })
+  expect(await job(id)).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
 
 it('lets no other file of its service take the place of one whose books are being added', async () => {
   const titles = Array.from({ length: 600 }, (_, at) => `Tide ${at},Eva Storm`)
-  const { id } = await matched(titles.join('\n'))
-  const adding = commit(id)
+  const { id } = await uploadAndMatch(titles.join('\n'))
+  const pendingCommit = commit(id)
   await vi.waitFor(async () => expect((await job(id)).total).toBeLessThan(600), { interval: 1, timeout: 20_000 })
   expect(await ada.errorCode('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
-  expect(await adding).toEqual({ added: 600, updated: 0 })
+  expect(await pendingCommit).toEqual({ added: 600, updated: 0 })
   expect(await upload('')).toMatchObject({ total: 0 })
 })
 
 it('is done with a file in which no book was found', async () => {
-  const { id } = await matched('Tide,')
+  const { id } = await uploadAndMatch('Tide,')
   expect(await ada.get('/imports')).toMatchObject([{ missing: 1 }])
   expect(await commit(id)).toEqual({ added: 0, updated: 0 })
   expect(await ada.get('/imports')).toEqual([])

@@ -4,26 +4,26 @@ import type { ImportedRow } from '../db/schema'
 import type { ReadingFacts } from './importedReadings'
 import { mergeReadings } from './mergeReadings'
 
-type Told = [status: Status, ...finished: (string | null)[]]
+type ReadingLabel = [status: Status, ...finished: (string | null)[]]
 
 /** With four stars, as a file of a service tells it. */
-const row = ([status, ...finished]: Told): ImportedRow => ({
+const row = ([status, ...finished]: ReadingLabel): ImportedRow => ({
   title: 'Tide', authors: [], isbn: null, status, rating: 4, addedOn: '2020-01-01', format: 'paper', review: '',
   readings: finished.map(finishedOn => ({ startedOn: null, finishedOn })),
 })
 
 /** On the shelves since January. */
 const reading = (
-  [status, finishedOn = null]: Told, rereadIndex: number, more: Partial<ReadingFacts> = {},
+  [status, finishedOn = null]: ReadingLabel, rereadIndex: number, otherFields: Partial<ReadingFacts> = {},
 ): ReadingFacts => ({
   id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, toldDays: [], addedOn: '2025-01-01',
-  rating: null, format: null, pageCount: null, review: null, ...more,
+  rating: null, format: null, pageCount: null, review: null, ...otherFields,
 })
 
 const untouched = { untouched: true }
-const begunInMarch = { startedOn: '2025-03-01' }
+const startedInMarch = { startedOn: '2025-03-01' }
 
-it.each<[string, Told[], Partial<ReadingFacts>, Told, string[]]>([
+it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>([
   ['waited and was read', [['tbr']], {}, ['read', '2019-05-01'], ['read 2019-05-01 ****']],
   ['waited and is being read', [['tbr']], {}, ['reading'], ['reading ****']],
   ['waited and was given up', [['tbr']], {}, ['dnf'], ['dnf ****']],
@@ -33,7 +33,7 @@ it.each<[string, Told[], Partial<ReadingFacts>, Told, string[]]>([
   ['was finished since', [['reading']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
   ['was paused and finished since', [['paused']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
   ['was read before it came', [['reading']], {}, ['read', '2024-02-01'], ['read 2024-02-01 ****', 'reading']],
-  ['was read before it was begun', [['reading']], begunInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['was read before it was begun', [['reading']], startedInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
   ['was read twice since', [['reading']], {}, ['read', '2024-02-01', '2025-02-01'], ['read 2024-02-01', 'read 2025-02-01 ****']],
   ['was read, and is read again', [['reading']], {}, ['reading', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
   ['was begun again elsewhere, and finished here', [['read', '2019-02-01'], ['read', '2025-02-01']], {},
@@ -64,24 +64,24 @@ it.each<[string, Told[], Partial<ReadingFacts>, Told, string[]]>([
   ['was given up here long after it came', [['dnf']], { gaveUpOn: '2026-01-01' }, ['read', '2025-02-01'],
     ['read 2025-02-01 ****', 'dnf']],
   ['was given up once, and finished here', [['read', '2025-02-01']], {}, ['dnf', '2019-02-01'], ['read 2025-02-01']],
-])('knows that a book %s', (_, before, more, told, after) => {
-  const known = before.map((each, at) => reading(each, at, more))
-  const readings = mergeReadings(known, [row(told)])
+])('knows that a book %s', (_, storedLabels, storedFields, importedLabel, merged) => {
+  const stored = storedLabels.map((label, index) => reading(label, index, storedFields))
+  const readings = mergeReadings(stored, [row(importedLabel)])
   expect(readings.map(({ status, finishedOn, rating }) => [status, finishedOn, rating && '****'].filter(Boolean).join(' ')))
-    .toEqual(after)
+    .toEqual(merged)
   expect(readings.map(each => each.rereadIndex)).toEqual([...readings.keys()])
-  expect(mergeReadings(readings, [row(told)])).toEqual(readings)
+  expect(mergeReadings(readings, [row(importedLabel)])).toEqual(readings)
 })
 
 it('knows a reading whose end was put right, though another service tells other days of it', () => {
-  const known = reading(['read', '2025-02-01'], 0, { toldDays: ['2024-02-01'] })
-  const told = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
-  const days = mergeReadings([known], [told]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
+  const stored = reading(['read', '2025-02-01'], 0, { toldDays: ['2024-02-01'] })
+  const importedRow = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
+  const days = mergeReadings([stored], [importedRow]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
   expect(days).toEqual([[null, '2025-02-01']])
 })
 
 it('leaves the start of a re-reading to that one when it has come to its end', () => {
-  const known = [reading(['read', '2024-06-10'], 0), reading(['read', '2025-02-01'], 1, { startedOn: '2024-06-01' })]
-  const told = { ...row(['reading']), readings: [{ startedOn: '2024-06-01', finishedOn: null }] }
-  expect(mergeReadings(known, [told]).map(each => each.startedOn)).toEqual([null, '2024-06-01'])
+  const stored = [reading(['read', '2024-06-10'], 0), reading(['read', '2025-02-01'], 1, { startedOn: '2024-06-01' })]
+  const importedRow = { ...row(['reading']), readings: [{ startedOn: '2024-06-01', finishedOn: null }] }
+  expect(mergeReadings(stored, [importedRow]).map(each => each.startedOn)).toEqual([null, '2024-06-01'])
 })

@@ -10,7 +10,7 @@ const goodreads = 'Book Id,Title,Author,Additional Authors,ISBN,ISBN13,My Rating
   + 'Date Added,Exclusive Shelf,My Review'
 const storygraph = 'Title,Authors,ISBN/UID,Format,Read Status,Date Added,Last Date Read,Dates Read,Star Rating,Review'
 
-const only = async (source: ImportSource, head: string, line: string) => (await readExport(source, `${head}\n${line}`))?.[0]
+const readRow = async (source: ImportSource, head: string, line: string) => (await readExport(source, `${head}\n${line}`))?.[0]
 
 it('reads the export of Goodreads as spreadsheets leave it', async () => {
   const file = `\uFEFF${goodreads}\r\n7,"The Quiet Harbour (Harbour Nights, #1)",Mara  Linden,"Jo Berg, Mara Linden",="0306406152",`
@@ -32,11 +32,11 @@ it.each([
   ['niedokończone', '', 'dnf'], ['não-terminei', '', 'dnf'], ['no-terminados', '', 'dnf'], ['unfinished', '', 'dnf'],
   ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
 ])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
-  expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
+  expect((await readRow('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })
 
 it('keeps the paragraphs of a review apart', async () => {
-  const row = await only('storygraph', storygraph, 'Tide,Jo Berg,,,read,,,,,"<div>Wet.</div><div>But <b>fine</b>.</div>"')
+  const row = await readRow('storygraph', storygraph, 'Tide,Jo Berg,,,read,,,,,"<div>Wet.</div><div>But <b>fine</b>.</div>"')
   expect(row?.review).toBe('Wet.\nBut fine.')
 })
 
@@ -47,12 +47,12 @@ it('tells volumes apart that are all called as their series', async () => {
 })
 
 it('reads the names of own shelves, without those that every reader has', async () => {
-  const named = async (exclusive: string, ...names: string[]) =>
-    (await only('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves
-  expect(await named('to-read', 'to-read', 'sci-fi', `${'a'.repeat(59)}🌊`)).toEqual(['sci-fi', 'a'.repeat(59)])
-  expect(await named('dnf', 'dnf', 'holidays')).toEqual(['holidays'])
-  expect(await named('read', 'dnf')).toEqual(['dnf'])
-  expect((await only('storygraph', `${storygraph},Tags`, 'Tide,Jo Berg,,,read,,,,,,"cosy, book club"'))?.shelves)
+  const shelvesOf = async (exclusive: string, ...names: string[]) =>
+    (await readRow('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves
+  expect(await shelvesOf('to-read', 'to-read', 'sci-fi', `${'a'.repeat(59)}🌊`)).toEqual(['sci-fi', 'a'.repeat(59)])
+  expect(await shelvesOf('dnf', 'dnf', 'holidays')).toEqual(['holidays'])
+  expect(await shelvesOf('read', 'dnf')).toEqual(['dnf'])
+  expect((await readRow('storygraph', `${storygraph},Tags`, 'Tide,Jo Berg,,,read,,,,,,"cosy, book club"'))?.shelves)
     .toEqual(['cosy', 'book club'])
 })
 
@@ -64,12 +64,12 @@ it.each([
   ['2025/02/30, 2031/01/01, soon', '', []],
   ['2025/03/08-2025/03/01', '', [[null, '2025-03-01']]],
 ])('reads the days "%s" of StoryGraph, the last being "%s"', async (dates, last, expected) => {
-  const row = await only('storygraph', storygraph, `Tide,Jo Berg,,audio,read,,${last},"${dates}",4.25,`)
+  const row = await readRow('storygraph', storygraph, `Tide,Jo Berg,,audio,read,,${last},"${dates}",4.25,`)
   expect(row?.readings.map(({ startedOn, finishedOn }) => [startedOn, finishedOn])).toEqual(expected)
   expect(row).toMatchObject({ rating: 4.5, format: 'audio' })
 })
 
-const dated = (...dates: string[]) =>
+const fileWithDates = (...dates: string[]) =>
   ['Title,Author,Date Read,Date Added', ...dates.map((date, at) => `Tide ${at},Jo Berg,${date},`)].join('\n')
 
 it.each([
@@ -79,29 +79,29 @@ it.each([
   [['2023/8/3', '2023-08-14 00:00:00'], ['2023-08-03', '2023-08-14']],
   [['8/14/2023', '14/8/2023', '3/8/2023'], ['2023-08-14', '2023-08-14', undefined]],
 ])('reads the dates %o of a file that a spreadsheet has saved again', async (dates, expected) => {
-  const books = await readExport('goodreads', dated(...dates))
+  const books = await readExport('goodreads', fileWithDates(...dates))
   expect(books?.map(book => book.readings[0]?.finishedOn)).toEqual(expected)
-  expect(await readExport('goodreads', dated(...dates).replaceAll(',', ';'))).toEqual(books)
+  expect(await readExport('goodreads', fileWithDates(...dates).replaceAll(',', ';'))).toEqual(books)
 })
 
 it.each([['4.25', 4.5], ['"3,75"', 4], ['04. Mai', 4.5], ['0', null]])('reads the stars %s', async (stars, rating) => {
-  expect((await only('storygraph', storygraph, `Tide,Jo Berg,,,read,,,,${stars},`))?.rating).toBe(rating)
+  expect((await readRow('storygraph', storygraph, `Tide,Jo Berg,,,read,,,,${stars},`))?.rating).toBe(rating)
 })
 
 it('reads a file whose lines a spreadsheet has taken for one value each', async () => {
   const lines = [
     goodreads, '7,"Tide, Ebb",Jo Berg,,,="9780306406157",4,,,2025/03/08,,read,"Wet; but ""fine"""', '8,Flood,Jo Berg', '9,Sand,Jo Berg',
   ]
-  const saved = lines.map(line => line.split(';').map(value => `"${value.replaceAll('"', '""')}"`).join(';'))
+  const savedLines = lines.map(line => line.split(';').map(value => `"${value.replaceAll('"', '""')}"`).join(';'))
   const expected = await readExport('goodreads', lines.join('\n'))
   expect(expected).toMatchObject([{ title: 'Tide, Ebb', isbn: '9780306406157', review: 'Wet; but "fine"' }, { title: 'Flood' }, {}])
-  expect(await readExport('goodreads', saved.join('\r\n'))).toEqual(expected)
-  expect(await readExport('goodreads', [goodreads, ...saved.slice(1)].join('\r\n'))).toEqual(expected)
+  expect(await readExport('goodreads', savedLines.join('\r\n'))).toEqual(expected)
+  expect(await readExport('goodreads', [goodreads, ...savedLines.slice(1)].join('\r\n'))).toEqual(expected)
 })
 
 it('refuses a file when none of its dates can be read', async () => {
-  expect(await readExport('goodreads', dated('3/8/2023', '4/5/2023'))).toBeNull()
-  expect(await readExport('goodreads', dated('45152', ''))).toBeNull()
+  expect(await readExport('goodreads', fileWithDates('3/8/2023', '4/5/2023'))).toBeNull()
+  expect(await readExport('goodreads', fileWithDates('45152', ''))).toBeNull()
 })
 
 it('refuses a file that was broken off', async () => {

@@ -23,9 +23,9 @@ async function upload(source: ImportSource, lines: string[]) {
   return () => ada.post(`/imports/${id}/commit`)
 }
 
-const take = async (source: ImportSource, lines: string[]) => (await upload(source, lines))()
+const importFile = async (source: ImportSource, lines: string[]) => (await upload(source, lines))()
 
-const [copy, otherCopy] = ['9780306406157', '9780000000002']
+const [isbn, otherIsbn] = ['9780306406157', '9780000000002']
 const [day, dayNearby, otherDay] = ['2024/05/01', '2024/05/09', '2021/07/09']
 
 /** A book as both services write it: `Title / Author, Another`. What they have in common besides is named. */
@@ -34,16 +34,16 @@ function lines(goodreads: string, storygraph: string, common: string) {
   const [author, ...others] = names.split(', ')
   const [otherTitle, otherNames = 'Mara Linden'] = storygraph.split(' / ')
   return {
-    goodreads: `"${title}",${author},"${others.join(', ')}",${copy},${day},0,read`,
-    storygraph: `"${otherTitle}","${otherNames}",${common.includes('copy') ? copy : otherCopy},`
+    goodreads: `"${title}",${author},"${others.join(', ')}",${isbn},${day},0,read`,
+    storygraph: `"${otherTitle}","${otherNames}",${common.includes('copy') ? isbn : otherIsbn},`
       + `${common.includes('day') ? day : otherDay},,read`,
   }
 }
 
 async function booksAfterBoth(first: ImportSource, ...book: Parameters<typeof lines>) {
-  const written = lines(...book)
+  const lineOf = lines(...book)
   for (const source of [first, first === 'goodreads' ? 'storygraph' : 'goodreads'] as const) {
-    await take(source, [written[source]])
+    await importFile(source, [lineOf[source]])
   }
   return new Set((await ada.get<UserBook[]>('/library')).map(each => each.book.id))
 }
@@ -101,36 +101,36 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
   })
 })
 
-it.each([['read', day], ['to-read', '']])('knows volumes again that have one day in common: %s', async (shelf, read) => {
-  const added = '2024/01/01'
+it.each([['read', day], ['to-read', '']])('knows volumes again that have one day in common: %s', async (shelf, finishedOn) => {
+  const addedOn = '2024/01/01'
   const goodreads = ['Tome 1 : La Marée', 'Tome 2 : Le Port', 'Tome 3', 'Tome 4 : Le Phare'].map(volume =>
-    `"Harbour, ${volume}",Mara Linden,,,${read},0,${shelf},${added}`)
+    `"Harbour, ${volume}",Mara Linden,,,${finishedOn},0,${shelf},${addedOn}`)
   const titles = ['Harbour: Volume One', 'Harbour: Volume Two', 'Harbour Volume Three: The Storm', 'Le Phare']
-  const storygraph = titles.map(title => `${title},Mara Linden,,${read},,${shelf},${added}`)
-  expect(await take('goodreads', goodreads)).toEqual({ added: 4, updated: 0 })
-  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
+  const storygraph = titles.map(title => `${title},Mara Linden,,${finishedOn},,${shelf},${addedOn}`)
+  expect(await importFile('goodreads', goodreads)).toEqual({ added: 4, updated: 0 })
+  expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
 })
 
-it.each([false, true])('leaves a book to the row that names it, both files being there from the first: %s', async together => {
+it.each([false, true])('leaves a book to the row that names it, both files being there from the first: %s', async areBothUploaded => {
   const subtitled = 'Harbour: How the Sea Made Us,Mara Linden'
   const addFirst = await upload('goodreads', [`${subtitled},,,${day},0,read`])
-  if (!together) await addFirst()
+  if (!areBothUploaded) await addFirst()
   const addSecond = await upload('storygraph', [`Harbour,Mara Linden,,${day},,read`, `${subtitled},,${dayNearby},,read`])
-  if (together) await addFirst()
+  if (areBothUploaded) await addFirst()
   expect(await addSecond()).toEqual({ added: 1, updated: 0 })
 })
 
 it('takes over what only the second file tells, and nothing from a file that it has had', async () => {
   const goodreads = ['Harbour,Mara Linden,,,,0,read', `Tide,Mara Linden,,,${day},4,read`]
   const storygraph = [`Harbour: A Novel,Mara Linden,,${day},4.5,read`, `Tide,Mara Linden,,${dayNearby},2,read`]
-  expect(await take('goodreads', goodreads)).toEqual({ added: 2, updated: 0 })
-  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 1 })
-  const shelves = () => ada.get<UserBook[]>('/library')
-  const books = await shelves()
+  expect(await importFile('goodreads', goodreads)).toEqual({ added: 2, updated: 0 })
+  expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated: 1 })
+  const loadBooks = () => ada.get<UserBook[]>('/library')
+  const books = await loadBooks()
   expect(books.map(each => [each.book.title, each.finishedOn, each.rating]).sort())
     .toEqual([['Harbour', '2024-05-01', 4.5], ['Tide', '2024-05-01', 4]])
 
-  expect(await take('goodreads', goodreads)).toEqual({ added: 0, updated: 0 })
-  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
-  expect(await shelves()).toEqual(books)
+  expect(await importFile('goodreads', goodreads)).toEqual({ added: 0, updated: 0 })
+  expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
+  expect(await loadBooks()).toEqual(books)
 })
