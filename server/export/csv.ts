@@ -1,6 +1,6 @@
 type Value = string | number | null | readonly string[]
 
-/** One row as RFC 4180 has it; what a spreadsheet would run as a formula stays a text. */
+/** Formats a line as in RFC 4180. An apostrophe keeps spreadsheets from running a text as a formula. */
 function formatLine(values: readonly Value[]): string {
   return values.map(formatValue).join(',')
 }
@@ -13,7 +13,7 @@ function formatValue(value: Value): string {
   return /[",\r\n]/.test(safeText) ? `"${safeText.replaceAll('"', '""')}"` : safeText
 }
 
-/** With the byte order mark by which spreadsheets tell that it is UTF-8. */
+/** Starts with a byte order mark, so that spreadsheets recognise the text as UTF-8. */
 export function formatCsv<Row extends object>(columns: readonly (keyof Row & string)[], rows: readonly Row[]): string {
   const lines = [columns.join(','), ...rows.map(row => formatLine(columns.map(column => row[column] as Value)))]
   return `\uFEFF${lines.join('\r\n')}\r\n`

@@ -13,11 +13,11 @@ beforeEach(async () => {
   ada = await server.reader('ada')
 })
 
-// With its byte order mark, which `text()` would take off.
+// Keeps the byte order mark, which `text()` would remove.
 const download = async (path: string) =>
   Buffer.from(await (await ada.send('GET', path)).arrayBuffer()).toString()
 
-test('tables hold what a spreadsheet can take, and nothing that it would run', async () => {
+test('CSV files have valid lines, and no formulas that a spreadsheet would run', async () => {
   const id = await addBook(server.db, ada, {
     title: '=HYPERLINK("http://x")', rating: 4.5, startedOn: '2025-03-01', finishedOn: '2025-03-04', pageCount: 240,
     work: { authors: ['Ana Sá', 'Bo, Jr.'], tags: ['sea', 'storm'] },
@@ -50,7 +50,7 @@ test('tables hold what a spreadsheet can take, and nothing that it would run', a
   ])
 })
 
-test('a session ends where its reader was, also with the book, and each day has its own minutes', async () => {
+test('the CSV file of sessions has the last page of each session, and splits its minutes at midnight', async () => {
   const userBookId = await addBook(server.db, ada, { status: 'reading', pageCount: 300 })
   const read = (startedAt: string, startPage: number, endPage: number, earlier?: object) => ada.post('/sessions', {
     id: randomUUID(), userBookId, startedAt, durationS: 1200, startPage, endPage, earlier,
@@ -67,7 +67,7 @@ test('a session ends where its reader was, also with the book, and each day has 
   ])
 })
 
-test('everything is there, as long as it is the reader’s own', async () => {
+test('the JSON file contains all of the reader’s own data, and none of other readers', async () => {
   const eve = await server.reader('eve')
   await befriend(server.db, ada, eve)
   const workId = await addWork(server.db, 'The Harbour')
@@ -104,7 +104,7 @@ test('everything is there, as long as it is the reader’s own', async () => {
   expect(text).not.toMatch(/From eve|Secret|eve@|scrypt|token/i)
 })
 
-/** Calls that leave something in a list of the file, in an order in which none takes away what the one before left. */
+/** Calls that add something to a list of the export. Their order matters, since some would remove records of others. */
 const callsThatAddData = [
   'PUT /goals/plan', 'PUT /top5/:year', 'PUT /challenges/:id/slots/:key', 'PUT /home/books', 'PATCH /stamps/:date',
   'POST /sessions', 'POST /discover/rate', 'POST /discover/dismiss', 'POST /books/:id/cover-report',
@@ -112,7 +112,7 @@ const callsThatAddData = [
   'POST /imports', 'POST /feedback',
 ]
 
-test('every list names the right books for a reader who has something in each', async () => {
+test('each list in the JSON file contains the right books', async () => {
   setClock(null)
   const owner = await server.reader('owner')
   const ownedRecords = await addOwnedRecords(server.db, owner)
@@ -142,7 +142,7 @@ test('every list names the right books for a reader who has something in each', 
   expect(JSON.stringify(everything)).not.toContain('"title":null')
 })
 
-test('an unknown table is refused', async () => {
+test('an unknown or missing CSV table is rejected', async () => {
   expect(await ada.errorCode('GET', '/me/export?format=csv')).toBe('invalid_body')
   expect(await ada.errorCode('GET', '/me/export?format=csv&set=passwords')).toBe('invalid_body')
 })

@@ -6,16 +6,16 @@ import { hasReadingActivity } from '../streak'
 import { formatCsv } from './csv'
 import { stampRows } from './stamps'
 
-/** The names of a book's authors, for a query with `works`. */
+/** The names of a work's authors, for queries that contain the table `works`. */
 const authorNames = sql`array(
   select name from work_authors join authors on authors.id = author_id where work_id = works.id order by place)`
 
-/** The own shelves that a book stands on, for a query with `user_books`. */
+/** The names of a book's custom shelves, for queries that contain the table `user_books`. */
 const shelfNames = sql`array(
   select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
   where user_book_id = user_books.id order by custom_shelves.created_at, custom_shelves.id)`
 
-/** Whether a book was finished in a session: the last one of that day, but for reading on in the finished book. */
+/** Whether the book was finished in a session: the last one on its finish date before it was marked as read. */
 const isFinishingSession = sql`(status = 'read' and day = finished_on and at = max(at)
   filter (where seconds > 0 and at <= coalesce(marked_read_at, at)) over (partition by user_book_id, day))`
 

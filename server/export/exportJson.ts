@@ -18,7 +18,7 @@ import { isFindableByContacts } from '../social/people/findPeople'
 import { seesPerson } from '../visibility'
 import { stampRows } from './stamps'
 
-/** A whole row under the names that the schema gives its columns, so that a new column is never forgotten. */
+/** Returns all columns of a table by their names in the schema, so that the export includes new ones automatically. */
 function allColumns(table: PgTable, extraFields: Record<string, SQLWrapper> = {}): SQL {
   const { userId: _, ...columns } = getTableColumns(table)
   const columnFields = Object.entries(columns)
@@ -26,7 +26,7 @@ function allColumns(table: PgTable, extraFields: Record<string, SQLWrapper> = {}
   return jsonObject<Record<string, unknown>>({ ...Object.fromEntries(columnFields), ...extraFields })
 }
 
-// They take columns of the schema: a bare `work_id` would be that of the tables in here.
+// Pass columns of the schema, which include their table: a bare `work_id` could belong to a table in the subquery.
 const titleOf = (reader: Id, workId: PgColumn) => sql`(
   select ${titleForViewer} from works ${titleJoins(reader)} where works.id = ${workId})`
 const titleOfBook = (bookId: PgColumn) => sql`(select title from user_books where user_books.id = ${bookId})`
@@ -95,7 +95,7 @@ const vote = (reader: Id) => jsonFields({
   title: sql`(select ${titleOf(reader, pollOptions.workId)} from poll_options where id = poll_votes.option_id)`,
 })
 
-/** The largest size of a photo that the reader took, as base64. */
+/** The largest size of a photo that the reader has taken, as base64. */
 const photo = (pictureId: PgColumn) => sql`(
   select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
   where picture_id = ${pictureId} order by width desc limit 1)`
@@ -111,7 +111,7 @@ const coverReport = (reader: Id) => jsonFields({
   createdAt: instant(coverReports.createdAt),
 })
 
-/** What stands beside the profile, and is for nobody else. */
+/** Private data of the account that the profile doesn't contain. */
 const account = jsonFields({
   photo: photo(users.avatarId),
   timeZone: users.timeZone,
@@ -136,7 +136,7 @@ const importedFile = jsonFields({
   rows: sql`array(select "row" from import_rows where job_id = import_jobs.id order by place)`,
 })
 
-/** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
+/** Queries for the lists in the file. Each selects only the reader's own records. */
 const listQueries = (reader: Id): Record<string, SQL> => ({
   goals: sql`select ${allColumns(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
   library: sql`
@@ -195,7 +195,7 @@ const listQueries = (reader: Id): Record<string, SQL> => ({
   imports: sql`select ${importedFile} as record from import_jobs where user_id = ${reader} order by created_at, id`,
 })
 
-/** One by one: with all their screenshots at once the database would run out of memory, and keep everybody waiting. */
+/** Loads the feedback one by one, since the database would run out of memory with all screenshots at once. */
 async function exportFeedback(db: Db, reader: Id): Promise<string> {
   const reports = await rows<{ id: Id }>(db, sql`select id from feedback where user_id = ${reader} order by created_at, id`)
   const texts: string[] = []
@@ -205,7 +205,7 @@ async function exportFeedback(db: Db, reader: Id): Promise<string> {
   return `[${texts.join()}]`
 }
 
-/** All that Ruvo keeps of a reader, as one JSON text that the database writes part by part. */
+/** Returns all data that Ruvo stores about a reader, as JSON. */
 export async function exportJson(db: Db, reader: Id, today: Day): Promise<string> {
   const parts: Record<string, string> = {
     exportedAt: JSON.stringify(now()),

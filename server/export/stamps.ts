@@ -4,11 +4,11 @@ import { firstRow, rows, type Db } from '../db'
 import { calendar } from '../streak'
 
 interface ExportedStamp extends DayStamp {
-  /** The book of the day. */
+  /** The title of the book that was read on that day. */
   title: string | null
 }
 
-/** Every day with a stamp, and the free days between them. */
+/** Returns all days with a stamp, and the days off between them. */
 export async function stampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
   const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)

@@ -23,14 +23,13 @@ import { newReadingColumns, mergeReadings } from './mergeReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface WorkCounts { added: number, updated: number }
-/** Works that are new on the shelves, and those of which more is known there. */
 interface ChangedWorks { added: Set<Id>, updated: Set<Id> }
 interface MatchedRow { place: number, row: ImportedRow, workId: Id }
 type StoredReading = typeof userBooks.$inferSelect
 
 /**
- * Puts all matched rows onto the shelves, some books at a time: the embedded database answers nobody else meanwhile.
- * Each step is whole, a repeat goes on where a failure has ended it, and nothing is added twice.
+ * Adds all matched rows to the library. Works in batches, since the embedded database blocks other requests meanwhile.
+ * Each batch is one transaction, so a retry after a failure adds only the remaining rows.
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
   await libraryTransaction(db, reader.id, tx => startCommit(tx, reader.id, jobId))
@@ -40,7 +39,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
     await detachOtherTitles(db, jobId)
     await createMissingWorks(db, jobId)
     const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
-    // The next start adds the rest.
+    // After a restart, `commitLateMatches` adds the rest.
     while (!isShuttingDown()) {
       const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
       if (!batch) break
@@ -59,10 +58,10 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
   return total
 }
 
-/** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
+/** If a server hasn't renewed its lock on a job for this long, another one takes over. */
 export const lockTimeout = minute
 
-/** Once a reader has added an import, what is found later comes onto the shelves by itself. */
+/** Adds books that were only found after the reader had committed their import. */
 export async function commitLateMatches(db: Db) {
   const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
@@ -78,7 +77,7 @@ export async function commitLateMatches(db: Db) {
   }
 }
 
-/** Until the planner knows of so many rows, it goes through all of them for each: a new status would take seconds. */
+/** Updates the planner's statistics. With outdated ones, a change of status would take seconds after a large import. */
 async function analyzeLibraryTables(db: Db) {
   for (const table of [userBooks, workRatings, reviews]) {
     await db.execute(sql`analyze ${table}`)
@@ -86,7 +85,7 @@ async function analyzeLibraryTables(db: Db) {
   }
 }
 
-/** From now on no other file takes the job's place. */
+/** Locks the job, so that another file of the same service can't replace it. */
 async function startCommit(tx: Db, reader: Id, jobId: Id) {
   requireFound(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
   if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
@@ -101,8 +100,8 @@ async function renewCommitLock(tx: Db, jobId: Id) {
 }
 
 /**
- * Two rows become one book only when both have its title. One with another title was found by its number or by the
- * beginning of its title, and gets a work of its own.
+ * If rows with different titles match the same work, only those with a title of the work keep it. The others matched by
+ * ISBN or by the start of their title, and get works of their own.
  */
 async function detachOtherTitles(db: Db, jobId: Id) {
   await db.execute(sql`
@@ -117,15 +116,15 @@ async function detachOtherTitles(db: Db, jobId: Id) {
       and exists (select from claims other where other.work_id = claims.work_id and other.title <> claims.title)`)
 }
 
-/** A small call asks the database some times. Without a pause that long it would wait for a step each time. */
+/** A request makes several queries. After a shorter pause, each of them would have to wait for another batch. */
 const pauseForRequests = () => wait(20)
 
-/** Books of one step, or their readings. */
+/** Works or readings that are written in one transaction. */
 const batchSize = 250
-/** New authors of one step: a row may name fifty. */
+/** Rows may have fifty authors each, so a batch is limited by them, too. */
 const maxAuthorsPerBatch = 500
 
-/** Rows that no catalogue knew make their works. */
+/** Creates a work for each imported row that no catalogue could match. */
 async function createMissingWorks(db: Db, jobId: Id) {
   let createdCount: number
   do {
@@ -151,7 +150,7 @@ async function createMissingWorks(db: Db, jobId: Id) {
   } while (createdCount)
 }
 
-/** Null when no rows are left. */
+/** Returns null if no rows are left. */
 async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<WorkCounts | null> {
   const nextWorks = await rows<{ id: Id }>(tx, sql`
     select id from (
@@ -169,7 +168,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
     returning place, "row", work_id as "workId"`)
   await renewCommitLock(tx, jobId)
   newRows.sort((a, b) => a.place - b.place)
-  // The reader's copies are found by their numbers, too. A wrong one in a file makes nobody else's book another.
+  // Searches find the copies by their ISBNs. `typed` ones never identify other readers' books, since they may be wrong.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
   const { added, updated } = await addToLibrary(tx, reader, newRows, earlierRows)
@@ -184,7 +183,7 @@ function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
   return rowsByWork
 }
 
-/** `earlierRows`: rows of the file that were put there while these had to wait. */
+/** `earlierRows` are rows of the same works that were added before the new ones were matched. */
 async function addToLibrary(
   tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[],
 ): Promise<ChangedWorks> {
@@ -198,14 +197,14 @@ async function addToLibrary(
   const works: ChangedWorks = { added: new Set(), updated: new Set() }
   for (const { workId, pages, stars, readings } of await loadReadings(tx, reader.id, [...newRowsByWork.keys()])) {
     const rowsOfWork = newRowsByWork.get(workId) ?? []
-    // Of several copies the one that was read, and not one that waits.
+    // If the file has several copies, the title is that of one that the reader has at least begun.
     const title = (rowsOfWork.find(row => row.status !== 'tbr') ?? rowsOfWork[0])?.title || null
     const ratedRows = rowsOfWork.map(row => ({ ...row, rating: row.rating ?? stars }))
     for (const reading of mergeReadings(readings, ratedRows, earlierRowsByWork.get(workId))) {
       const { id = randomUUID(), review, toldDays } = reading
       const stored = readings.find(each => each.id === id)
       if (stored && stored.toldDays.length < toldDays.length) changedToldDays.push({ id, toldDays })
-      // Nobody sees on which days an import has told of a reading.
+      // Readers don't see `toldDays`, so a change of them alone doesn't count as an update.
       if (stored && isDeepStrictEqual({ ...stored, toldDays }, reading)) continue
 
       works[readings.length ? 'updated' : 'added'].add(workId)
@@ -229,7 +228,7 @@ function loadReadings(tx: Db, reader: Id, workIds: Id[]) {
   interface WorkWithReadings {
     workId: Id
     pages: number | null
-    /** Given in passing, before it stood on a shelf. */
+    /** The quick rating that the reader gave before the book was in the library. */
     stars: number | null
     readings: ReadingFacts[]
   }
@@ -246,7 +245,7 @@ function loadReadings(tx: Db, reader: Id, workIds: Id[]) {
     where works.id = any(${sqlArray(workIds, 'uuid')})`)
 }
 
-/** A book that is marked private is so in every reading. */
+/** Marks all readings of a work as private if one of them is. */
 async function hideAllReadings(tx: Db, reader: Id, workIds: Id[]) {
   await tx.execute(sql`
     update user_books set private = true, private_at = marked.private_at from user_books marked
@@ -267,14 +266,14 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: ReadingFacts[
     where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
 }
 
-/** No two readings of a work may have one index, even for a moment: the new ones are negative until all are there. */
+/** Makes an index negative until all readings are renumbered, since two of a work may never have the same index. */
 const parkRereadIndex = <Change extends { rereadIndex: number }>(change: Change): Change =>
   ({ ...change, rereadIndex: -1 - change.rereadIndex })
 
 const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
   update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
 
-/** What was read, begun or given up elsewhere is moved as by hand, but on the days of the file. */
+/** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function changedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const statusChange = move({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)

@@ -6,18 +6,15 @@ import { rows, type Db } from '../db'
 import { customShelves, type ImportedRow } from '../db/schema'
 import { insertMany } from '../db/write'
 
-/** The reader's own shelves by their names in lower case. */
+/** Ids of the reader's custom shelves by their names in lower case. */
 export type CustomShelves = Map<string, Id>
 
-/** Of a file that has more, those with most books. */
+/** If a file has more shelves, only those with the most books are created. */
 const maxShelves = 50
 
 const keyOf = (name: string) => name.toLowerCase()
 
-/**
- * Finds the shelves that a file names, and makes those that the reader doesn't have yet. Those that were made for an
- * earlier part of the file, and are gone, were deleted or renamed.
- */
+/** Shelves of rows that were added before aren't created again: the reader has deleted or renamed them since. */
 export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promise<CustomShelves> {
   const importedRows = await rows<{ names: string[], isAdded: boolean }>(tx, sql`
     select "row" -> 'shelves' as names, state = 'added' as "isAdded" from import_rows
@@ -35,14 +32,14 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
 
   const newShelves = [...namedShelves].filter(([key]) => !existingShelves.has(key) && !handledKeys.has(key))
     .sort(([, a], [, b]) => b.bookCount - a.bookCount).slice(0, Math.max(0, maxShelves - existingShelves.size))
-    // They stand in the order in which they were made.
+    // Shelves are sorted by creation time, so each gets its own.
     .map(([key, { name }], index) =>
       ({ key, id: randomUUID(), name, createdAt: new Date(now().getTime() + index + 1) }))
   await insertMany(tx, customShelves, newShelves.map(({ key: _, ...shelf }) => ({ ...shelf, userId: reader })))
   return new Map([...existingShelves, ...newShelves.map(({ key, id }): [string, Id] => [key, id])])
 }
 
-/** Puts books behind those that stand on these shelves already, and answers the works that are new on one. */
+/** Adds books at the end of their custom shelves, and returns the works that are new on one. */
 export async function addToShelves(
   tx: Db, reader: Id, shelves: CustomShelves, books: { row: ImportedRow, workId: Id }[],
 ): Promise<Id[]> {

@@ -1,13 +1,12 @@
 const dateColumns = ['date read', 'date added', 'last date read', 'dates read']
 
-/** As a spreadsheet writes it anew when it saves the file: 14.08.2023, 14-8-2023, 8/14/23 */
+/** A date that a spreadsheet has reformatted: 14.08.2023, 14-8-2023, 8/14/23 */
 const spreadsheetDate = /^(\d{1,2})([./-])(\d{1,2})\2(\d{2}|\d{4})$/
-/** As the services write it. */
 const exportedDate = /\d{4}([-/])\d\d?\1\d/
 
 /**
- * The lines of a file with all dates as its service writes them: 2023/08/14. Whether 3/8 is in March or in August, the
- * other dates of the file tell, else nothing does. Null when a column has dates and none of them can be read.
+ * Returns the lines with all dates in their original format: 2023/08/14. Whether 3/8 is in March or August depends on
+ * the other dates. If they don't show it, the date stays as it is. Returns null if no date of a column can be read.
  */
 export function restoreDates(columns: string[], lines: string[][]): string[][] | null {
   const dateIndexes = columns.flatMap((name, index) => dateColumns.includes(name) ? [index] : [])

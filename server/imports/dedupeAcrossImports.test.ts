@@ -28,7 +28,7 @@ const importFile = async (source: ImportSource, lines: string[]) => (await uploa
 const [isbn, otherIsbn] = ['9780306406157', '9780000000002']
 const [day, dayNearby, otherDay] = ['2024/05/01', '2024/05/09', '2021/07/09']
 
-/** A book as both services write it: `Title / Author, Another`. What they have in common besides is named. */
+/** Returns the lines of both services for a book, given as `Title / Author, Another`. `common` names equal fields. */
 function lines(goodreads: string, storygraph: string, common: string) {
   const [title, names = 'Mara Linden'] = goodreads.split(' / ')
   const [author, ...others] = names.split(', ')
@@ -48,20 +48,20 @@ async function booksAfterBoth(first: ImportSource, ...book: Parameters<typeof li
   return new Set((await ada.get<UserBook[]>('/library')).map(each => each.book.id))
 }
 
-describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first => {
+describe.each(['goodreads', 'storygraph'] as const)('after an import from %s', first => {
   it.each([
-    ['Tides, Fast and Slow', 'Tides, Fast & Slow', ''],
-    ['The Adventures of Mara Linden', 'Adventures of Mara Linden', ''],
-    ['Harbour, Vol. 2', 'Harbour: Volume Two', ''],
-    ['Harbour, Tome 2', 'Harbour. Tom drugi', ''],
-    ['Maré e Porto', 'Maré & Porto', ''],
-    ['Fala i port', 'Fala & port', ''],
-    ['The First Tide (Harbour Nights, #1)', 'Harbour Nights: The First Tide', ''],
-    ['The First Tide (Harbour Nights, #1)', 'The First Tide: Harbour Nights', ''],
-    ['Harbour', 'Harbour: A Novel', ''],
-    ['Harbour / Mara E. Linden', 'Harbour / Mara Linden', ''],
-    ['Harbour / J.R.R. Linden', 'Harbour / J. R. R. Linden', ''],
-    ['Harbour / Mara Lindén, Jo Berg', 'Harbour / Jo Berg, Mara Linden', ''],
+    ['Tides, Fast and Slow', 'Tides, Fast & Slow', 'author'],
+    ['The Adventures of Mara Linden', 'Adventures of Mara Linden', 'author'],
+    ['Harbour, Vol. 2', 'Harbour: Volume Two', 'author'],
+    ['Harbour, Tome 2', 'Harbour. Tom drugi', 'author'],
+    ['Maré e Porto', 'Maré & Porto', 'author'],
+    ['Fala i port', 'Fala & port', 'author'],
+    ['The First Tide (Harbour Nights, #1)', 'Harbour Nights: The First Tide', 'author'],
+    ['The First Tide (Harbour Nights, #1)', 'The First Tide: Harbour Nights', 'author'],
+    ['Harbour', 'Harbour: A Novel', 'author'],
+    ['Harbour / Mara E. Linden', 'Harbour / Mara Linden', 'author'],
+    ['Harbour / J.R.R. Linden', 'Harbour / J. R. R. Linden', 'author'],
+    ['Harbour / Mara Lindén, Jo Berg', 'Harbour / Jo Berg, Mara Linden', 'author'],
     ['Harbour: How the Sea Made Us', 'Harbour', 'day'],
     ['Harbour. How the Sea Made Us', 'Harbour', 'day'],
     ['The Harbour', 'Harbour', 'day'],
@@ -72,36 +72,36 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
     ['Harbour, or the Necessity of Tides', 'Harbour', 'copy'],
     ['Harbour', 'Harbour: A Memoir', 'copy'],
     ['Harbour / Mara Linden, Jo Berg', 'Harbour / Eva Storm, Mara Linden', 'copy'],
-    ['The Colour of Tides', 'The Color of Tides / Mara Lynden', 'copy, day'],
-  ])('knows %s again in %s, in common: %s', async (...book) => {
+    ['The Colour of Tides', 'The Color of Tides / Mara Lynden', 'copy and day'],
+  ])('recognises %s as %s if both have the same %s', async (...book) => {
     expect(await booksAfterBoth(first, ...book)).toHaveProperty('size', 1)
   })
 
   it.each([
     ['two volumes', 'Harbour, Vol. 1', 'Harbour, Vol. 2', 'day'],
     ['two volumes with bare numbers', 'Harbour 1', 'Harbour II', 'day'],
-    ['all volumes and the last', 'Harbour I-III', 'Harbour III', 'day'],
-    ['two volumes in one and the second', 'Harbour I i II', 'Harbour II', 'day'],
-    ['a volume and the first, which has no number', 'Harbour', 'Harbour: Volume Two', 'day'],
-    ['a volume with a name and the first, which has no number', 'Harbour', 'Harbour: Volume Two: The Last Tide', 'day'],
-    ['a volume and the first of a series that began anew', 'Harbour, Vol. 1', 'Harbour, Vol. 1: The New Tide', ''],
+    ['a collection of all volumes and the last one', 'Harbour I-III', 'Harbour III', 'day'],
+    ['a collection of two volumes and the second one', 'Harbour I i II', 'Harbour II', 'day'],
+    ['a volume and the first one, which has no number', 'Harbour', 'Harbour: Volume Two', 'day'],
+    ['a volume with a name and the first one, which has no number', 'Harbour', 'Harbour: Volume Two: The Last Tide', 'day'],
+    ['a first volume and that of the relaunched series', 'Harbour, Vol. 1', 'Harbour, Vol. 1: The New Tide', ''],
     ['two volumes with names', 'Harbour: The First Tide', 'Harbour: The Last Tide', 'day'],
-    ['a volume and the first, which is named as its series', 'Harbour (Harbour, #1)', 'Harbour: The Last Tide', 'day'],
-    ['a volume and all of them', 'Harbour: The Trilogy (Harbour, #1-3)', 'Harbour', 'day'],
+    ['a volume and the first one, which has the title of the series', 'Harbour (Harbour, #1)', 'Harbour: The Last Tide', 'day'],
+    ['a collection of all volumes and the first one', 'Harbour: The Trilogy (Harbour, #1-3)', 'Harbour', 'day'],
     ['a book and its sequel', 'Harbour', 'Harbour Nights', 'day'],
     ['a novel and an anthology', 'Harbour', 'Harbour: Stories', 'day'],
-    ['a novel and an anthology of others', 'Harbour', 'Harbour / Eva Storm, Mara Linden', 'day'],
+    ['a novel and an anthology of several authors', 'Harbour', 'Harbour / Eva Storm, Mara Linden', 'day'],
     ['a book and its graphic novel', 'Harbour', 'Harbour: A Graphic Tale', 'day'],
     ['a book and its adaptation', 'Harbour', 'Harbour / Jo Berg, Mara Linden', 'day'],
-    ['authors with one surname', 'Harbour / Mara Linden', 'Harbour / Jo Linden', 'day'],
-    ['authors with one initial', 'Harbour / Mara Linden', 'Harbour / M. Linden', 'day'],
+    ['authors with the same surname', 'Harbour / Mara Linden', 'Harbour / Jo Linden', 'day'],
+    ['authors with the same initial', 'Harbour / Mara Linden', 'Harbour / M. Linden', 'day'],
     ['father and son', 'Harbour / Jo Berg Linden', 'Harbour / Jo Berg Linden fils', 'day'],
-  ])('keeps apart %s: %s, %s', async (_, ...book) => {
+  ])('adds separate books for %s: %s, %s', async (_, ...book) => {
     expect(await booksAfterBoth(first, ...book)).toHaveProperty('size', 2)
   })
 })
 
-it.each([['read', day], ['to-read', '']])('knows volumes again that have one day in common: %s', async (shelf, finishedOn) => {
+it.each([['read', day], ['to-read', '']])('recognises volumes that were finished or added on the same day, on the shelf "%s"', async (shelf, finishedOn) => {
   const addedOn = '2024/01/01'
   const goodreads = ['Tome 1 : La Marée', 'Tome 2 : Le Port', 'Tome 3', 'Tome 4 : Le Phare'].map(volume =>
     `"Harbour, ${volume}",Mara Linden,,,${finishedOn},0,${shelf},${addedOn}`)
@@ -111,7 +111,7 @@ it.each([['read', day], ['to-read', '']])('knows volumes again that have one day
   expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
 })
 
-it.each([false, true])('leaves a book to the row that names it, both files being there from the first: %s', async areBothUploaded => {
+it.each([false, true])('matches a book to the row with its full title, with both files uploaded before the first commit: %s', async areBothUploaded => {
   const subtitled = 'Harbour: How the Sea Made Us,Mara Linden'
   const addFirst = await upload('goodreads', [`${subtitled},,,${day},0,read`])
   if (!areBothUploaded) await addFirst()
@@ -120,7 +120,7 @@ it.each([false, true])('leaves a book to the row that names it, both files being
   expect(await addSecond()).toEqual({ added: 1, updated: 0 })
 })
 
-it('takes over what only the second file tells, and nothing from a file that it has had', async () => {
+it('fills missing fields from the second file, and changes nothing if the files are imported again', async () => {
   const goodreads = ['Harbour,Mara Linden,,,,0,read', `Tide,Mara Linden,,,${day},4,read`]
   const storygraph = [`Harbour: A Novel,Mara Linden,,${day},4.5,read`, `Tide,Mara Linden,,${dayNearby},2,read`]
   expect(await importFile('goodreads', goodreads)).toEqual({ added: 2, updated: 0 })

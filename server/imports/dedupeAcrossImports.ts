@@ -8,34 +8,31 @@ import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 import { isPartOrCollection, shorterTitles, withoutGenericSubtitle } from './findWorksForRows'
 
-// Two services tell of one history in different words. Between their files more is known than a catalogue can know: the
-// copy that was read, and the day on which it was finished.
+// Goodreads and StoryGraph often have different titles for the same book. Their files show more than a catalogue can:
+// which copy was read, and on which day it was finished.
 
 interface ComparedRow {
   place: number
   workId: Id | null
   row: Pick<ImportedRow, 'title' | 'series' | 'authors' | 'isbn'>
-  /** The day on which this book was finished, and no other of its file. */
+  /** The finish date, if no other book of the file has the same one. */
   loneDay: Day | null
-  /** That day, also when others were finished on it; of a book without one, the day on which it was added. */
+  /** The finish date, even if other books share it, or else the date on which the book was added. */
   moment: string | null
 }
 
 interface ComparedBook extends ComparedRow {
   names: string[]
   titles: string[]
-  /** Without an article, a subtitle or the series of a volume; they may be those of another book as well. */
+  /** Titles without article, subtitle or series. Other books may have them, too. */
   shortTitles: string[]
-  /** Those among them that tell one volume from all others, also where its author has more on that day. */
+  /** Short titles that identify a volume, even if the reader finished several volumes on one day. */
   volumeTitles: string[]
-  /** Other volumes have its title before their own. */
+  /** Whether the title is that of the series, which other volumes may have in front of their own. */
   isNamedAsSeries: boolean
 }
 
-/**
- * Rows for which nothing stands on the shelves may tell of a book that an earlier file of the reader has put there.
- * They get its work, unless another row of this file has it already.
- */
+/** Matches rows that aren't in the library to books from earlier imports, unless another row has the same work. */
 export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
   const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
     with candidates as materialized (
@@ -62,10 +59,10 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
     where job_id = ${jobId} and import_rows.place = duplicate.place and state in ('found', 'review')`)
 }
 
-/** A title that more books have tells nothing, and comparing them all would hold up everybody else. */
+/** Titles of more books than this identify none of them, and comparing them all would block other requests. */
 const maxBooksPerKey = 50
 
-/** What may be several books is none of them. */
+/** Ignores books that could be several works. */
 function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]): { place: number, id: Id }[] {
   const earlierBooksByKey = new Map<string, ComparedBook[]>()
   for (const book of earlierBooks) {
@@ -84,11 +81,11 @@ function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]):
   })
 }
 
-/** Two rows of one book have at least one in common. */
+/** Two rows of the same book share at least one of these keys. */
 const lookupKeys = ({ row, titles, shortTitles }: ComparedBook) =>
   [...new Set([...row.isbn ? [row.isbn] : [], ...titles, ...shortTitles])]
 
-/** Rows that are described without a pause for others. */
+/** Rows that are described between two pauses for other requests. */
 const batchSize = 250
 
 async function describeRows(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
@@ -125,7 +122,7 @@ async function describeBatch(db: Db, comparedRows: ComparedRow[]): Promise<Compa
   })
 }
 
-/** The series may stand before the title or behind it, or in a field of its own. */
+/** Includes titles with the series before or after them, as the other service may write them. */
 function fullTitles({ title, series = '' }: ComparedRow['row']): string[] {
   const [seriesName] = series.split(/,? *#/)
   const titlesWithSeries = seriesName ? [`${seriesName} ${title}`, `${title} ${seriesName}`] : []
@@ -135,17 +132,17 @@ function fullTitles({ title, series = '' }: ComparedRow['row']): string[] {
 const article = new RegExp(`^(${articlePattern}) `, 'i')
 const dispensableArticle = new RegExp(`^(${articlePattern}) (?=\\S+ \\S+ \\S)`)
 
-/** Wojna i pokój. But Potop I-III and Potop I i II are not Potop III and II. */
+/** Words for "and". The Polish "i" may also be a volume number: Wojna i pokój, but Potop I-III */
 const and = 'and|und|en|et|y|e|i(?! (\\w+ )?[ivx\\d]+(?!\\S))'
 const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
 
-/** What is written in several ways, in one: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
+/** Unifies different spellings: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
 const comparableTitle = (key: string) => normalizeTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
 
-/** Les Rois maudits, tome 1 : Le Roi de fer is also Le Roi de fer, ... */
+/** Les Rois maudits, tome 1 : Le Roi de fer → Le Roi de fer */
 const nameOfVolume = (title: string) => /^.* (?:volume|book) \d+ (.+)$/.exec(title)?.slice(1) ?? []
 
-/** ... and Persepolis 1 is also Persepolis, tome 1. */
+/** Persepolis 1 → Persepolis, tome 1 */
 const withVolume = (title: string) => title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2')
 
 function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
@@ -164,19 +161,19 @@ function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
   return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy)
 }
 
-/** Heartstopper: Volume One is also Tome 1 : Deux garçons. But a series may begin anew, with another first volume. */
+/** Heartstopper: Volume One. A relaunched series has the same numbers, so the dates must match as well. */
 const isVolumeTitle = (title: string) => / (volume|book) \d+$/.test(title)
 
 const haveCommon = (texts: string[], otherTexts: string[]) => texts.some(text => otherTexts.includes(text))
 
-/** The first author is the same, or all of them: an adaptation names its adapter first. Of one copy any is enough. */
+/** Compares the first authors or all of them, since adaptations list their adapter first. For one ISBN, any will do. */
 function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolean): boolean {
   const isAmongOthers = (name: string) => otherNames.some(other => isSamePerson(name, other))
   if (isSameCopy) return names.some(isAmongOthers)
   return isSamePerson(names[0], otherNames[0]) || (names.length === otherNames.length && names.every(isAmongOthers))
 }
 
-/** One name may have more words: Octavia (E.) Butler. But Alexandre Dumas fils is the son. */
+/** One name may have more words, as in Octavia (E.) Butler, but Alexandre Dumas fils is the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
   const [shortName = [], longName = []] = [a.split(' '), b.split(' ')].sort((one, other) => one.length - other.length)
@@ -187,6 +184,6 @@ function isSamePerson(a = '', b = ''): boolean {
   return hasFullName && hasAllWords && !isRelative
 }
 
-/** Another book than the one that it is made of, whatever else they share. */
+/** An adaptation is never the same book as its original, even if they share an ISBN or a date. */
 const isAdaptation = ({ titles: [title = ''] }: ComparedBook) =>
   /\b(graphic|graphique|grafi\w+|comics?|manga|anthology|companion|screenplay)\b| (stories|play)$/.test(title)

@@ -10,11 +10,11 @@ export type RowOutcome = { state: 'found' | 'review', workId: Id | null } | { st
 
 export interface Match {
   workId: Id
-  /** Not only the number is the same: a box may have those of its volumes. */
+  /** False if only the ISBN matches: a box set may have the ISBNs of its volumes. */
   hasTitle: boolean
 }
 
-/** The works that rows surely tell of. */
+/** Returns the work of each row, or null if there is no certain match. */
 export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Match | null)[]> {
   const { books, works } = await compare(db, rows.map(toWorkFacts))
   return books.map(book => {
@@ -23,10 +23,7 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
   })
 }
 
-/**
- * What becomes of a row that no catalogue surely knows. The reader is to look at a work that is probably the same book;
- * without one, title and author are enough for a work of its own.
- */
+/** Looks for a probable match, which the reader should review. Otherwise, title and author suffice for a new work. */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
   const { books: [book], works } = await compare(db, [toWorkFacts(row)], { longerOrShorter: true })
   const similarWork = book && await findSimilarWork(db, row, book, works)
@@ -49,7 +46,7 @@ export function toWorkFacts({ title, authors, series, isbn, year, pages }: Impor
   }
 }
 
-/** The only work of the same year that has the title or the author but for one thing. */
+/** Finds the only work of the same year with a similar title, or with the same title and a similar author. */
 async function findSimilarWork(
   db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
 ): Promise<Id | undefined> {
@@ -59,7 +56,7 @@ async function findSimilarWork(
     .map(title => shorterTitles(title, row.series))
   const keys = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)
   const [rowKeys = [], ...candidateKeys] = shortTitles.map(({ length }) => keys.splice(0, length))
-  // The series before a colon may be a name of all its volumes: what stands behind it says more.
+  // The last key is the most specific: all volumes may have the series before the colon as a title.
   const sharedKey = rowKeys.findLast(key => candidates.some(work => work.titles.includes(key)))
   const similarWorks = candidates.filter((work, index) =>
     candidateKeys[index]?.includes(book.title) || (sharedKey !== undefined && work.titles.includes(sharedKey)))
@@ -68,22 +65,22 @@ async function findSimilarWork(
   return otherWorks.length ? undefined : onlyWork?.id
 }
 
-/** Without a subtitle that says nothing of the book. */
+/** Harbour: A Novel → Harbour */
 export const withoutGenericSubtitle = (title: string) => title.replace(
   /[:.] (an? |een |ein |une? |una |uma )?(novel|memoir|roman|kriminalroman|(psycho)?thriller|novela|romance|powieść)$/i, '')
 
-/** A part of a volume, or several volumes in one: #2.1, #1-3 */
+/** Whether a row is only a part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPartOrCollection = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
 const volumeNumber = new RegExp(`\\d|(?<!\\p{L})(${volumePattern})\\.? \\p{L}+(?![\\p{L} ])`, 'iu')
 
-/** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
+/** Parts of a title with a number are never left out, since they identify the volume: Book 2, Volume Two, Deel twee */
 const hasVolumeNumber = (text: string) => volumeNumber.test(text)
 
-/** Harbour: A Tale; Harbour. A Tale; Harbour, or the Tide */
+/** Splits titles such as Harbour: A Tale; Harbour. A Tale; Harbour, or the Tide */
 const subtitlePattern = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u
 
-/** Without its subtitle, without a bracket at its end, or without its series before a colon: the last says most. */
+/** Returns the title without its subtitle, without a bracket at its end, and without the series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
   const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []

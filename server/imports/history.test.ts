@@ -33,7 +33,7 @@ Gale,Mara Linden,did-not-finish,2024/02/01-2024/02/09,,
 Calm,Mara Linden,paused,2024/02/01-,,`,
 }
 
-/** What was read, and in which year. Ebb and Mud were finished here, and Kelp was given up. */
+/** Readings with their finish years. Ebb and Mud were finished in Ruvo, and Kelp is DNF there. */
 const history = [
   'Calm paused', 'Dune read 2019 ****', 'Dune reading', 'Ebb read 2025', 'Flood read ***', 'Foam read 2019 ****',
   'Foam reading', 'Gale dnf', 'Kelp dnf', 'Kelp read 2012 ****', 'Moor dnf *', 'Mud read 2015 ***', 'Mud read 2019',
@@ -42,7 +42,7 @@ const history = [
 ]
 
 it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
-  'tells what was really read, however often the files come, first that of %s', async (...sources) => {
+  'builds the same reading history in each order of the files, beginning with %s', async (...sources) => {
     setClock('2026-01-10T20:00:00Z')
     const ada = await server.reader('ada')
     const unratedBook = { addedOn: '2025-12-01', rating: null }
@@ -65,7 +65,7 @@ it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
     for (const source of [...sources, ...sources]) await importFile(source)
     expect(summarize(await loadBooks())).toEqual(history)
 
-    // A day that was put right stays so.
+    // Another import doesn't overwrite a corrected date.
     const wrongReading = (await loadBooks()).find(each => each.finishedOn === '2021-03-05')
     await ada.patch(`/library/${wrongReading?.id}`, { finishedOn: '2020-03-05', localDate: '2026-01-10' })
     const correctedBooks = await loadBooks()

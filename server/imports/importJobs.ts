@@ -12,7 +12,7 @@ import { lockTimeout } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
-/** For a query from `jobsWithCounts`. Rows that were added have left the job. */
+/** The record for queries from `jobsWithCounts`. Its counts leave out rows that were added to the library. */
 const jobRecord = jsonObject<ImportJob>({
   id: importJobs.id,
   source: importJobs.source,
@@ -26,7 +26,7 @@ const jobRecord = jsonObject<ImportJob>({
   nextAttemptAt: instant(importJobs.nextAttemptAt),
 })
 
-/** What is found after its reader has added the others waits no longer for the reader, but for being added. */
+/** Rows that are found after the reader has committed the import are added automatically, so they count as retrying. */
 const jobsWithCounts = sql`import_jobs cross join lateral (
   select count(*) as total, count(*) filter (where state = 'pending') as pending,
     count(*) filter (where state = 'retrying') as retrying, count(*) filter (where state = 'found') as found,
@@ -35,7 +35,7 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
     select case when committed_at is not null and state in ('found', 'review') then 'retrying' else state end as state
     from import_rows where job_id = import_jobs.id and state <> 'added') rest) counts`
 
-/** Jobs not yet committed, and those with rows that still wait. */
+/** Returns imports that aren't committed yet, or that still have rows to retry. */
 export function loadImportJobs(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
   return queryJsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
@@ -48,7 +48,7 @@ export async function loadImportJob(db: Db, reader: Id, id: Id): Promise<JsonTex
     select ${jobRecord} from ${jobsWithCounts} where import_jobs.id = ${id} and import_jobs.user_id = ${reader}`))
 }
 
-/** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */
+/** Stores the rows of a file and starts to match them. Replaces an unfinished import from the same service. */
 export async function startImport(
   context: CatalogueContext, reader: Id, source: ImportSource, csv: string,
 ): Promise<JsonText<ImportJob>> {
@@ -73,7 +73,7 @@ export async function startImport(
       from json_array_elements(${JSON.stringify(importedRows)}::json) with ordinality as imported ("row", place)`)
     return requireFound(job).id
   })
-  // So many rows at once: until the planner knows of them, each step would read them all.
+  // Updates the planner's statistics. Otherwise, each batch would read all of the new rows.
   await db.execute(sql`analyze import_rows`)
   const job = await loadImportJob(db, reader, id)
   await startMatching(context, id)

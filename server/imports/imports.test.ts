@@ -31,16 +31,16 @@ async function uploadAndMatch(csv: string): Promise<ImportJob> {
 }
 
 it.each([
-  ['the number', 'Anything,Nobody,9780306406157', 'found'],
-  ['title and author', 'the QUIET harbour!,Linden Mara', 'found'],
-  ['its second author', 'The Quiet Harbour,Jo Berg', 'review'],
-  ['another title of it', 'De stille haven,Mara Lindén', 'found'],
-  ['a title without its subtitle', 'The Quiet Harbour: A Novel,Mara Linden', 'review'],
-  ['a surname', 'The Quiet Harbour,M. Linden', 'review'],
-  ['title, author and number of an unknown book', 'Tide,Eva Storm,9780000000002', 'found'],
+  ['the ISBN of a work', 'Anything,Nobody,9780306406157', 'found'],
+  ['title and author of a work', 'the QUIET harbour!,Linden Mara', 'found'],
+  ['the second author of a work', 'The Quiet Harbour,Jo Berg', 'review'],
+  ['another title of a work', 'De stille haven,Mara Lindén', 'found'],
+  ['a generic subtitle', 'The Quiet Harbour: A Novel,Mara Linden', 'review'],
+  ['only the initial of the author’s first name', 'The Quiet Harbour,M. Linden', 'review'],
+  ['title, author and ISBN of an unknown book', 'Tide,Eva Storm,9780000000002', 'found'],
   ['title and author of an unknown book', 'Tide,Eva Storm', 'review'],
-  ['a title alone', 'Tide,', 'missing'],
-])('knows a row by %s', async (_, row, state) => {
+  ['only a title', 'Tide,', 'missing'],
+])('resolves a row with %s (%s) as "%s"', async (_, row, state) => {
   await server.db.transaction(tx => addWorks(tx, [{
     title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mara Linden' }, { name: 'Jo Berg' }],
     editions: [{ isbn: '9780306406157' }],
@@ -48,7 +48,7 @@ it.each([
   expect(await uploadAndMatch(row)).toMatchObject({ status: 'ready', total: 1, [state]: 1 })
 })
 
-it('adds a history in one piece, completes what stands there, and adds nothing twice', async () => {
+it('adds new books, fills missing fields of existing ones, and adds nothing twice', async () => {
   const workId = await addWork(server.db, 'Here already', { pages: 200 })
   await addBook(server.db, ada, { workId, status: 'reading', startedOn: '2025-02-02', rating: null, format: 'audio' })
   const { id } = await uploadAndMatch([
@@ -81,7 +81,7 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
   expect(await commit(secondJob.id)).toEqual({ added: 0, updated: 0 })
 })
 
-it('goes on with a book that was read elsewhere since, as if its reader had said so here', async () => {
+it('updates books that the file has as finished or begun since', async () => {
   const workId = await addWork(server.db, 'Tide', { pages: 300 })
   const tbrWorkId = await addWork(server.db, 'Ebb')
   const id = await addBook(server.db, ada, {
@@ -105,7 +105,7 @@ it('goes on with a book that was read elsewhere since, as if its reader had said
   expect(await server.db.select().from(homeBooks)).toEqual([])
 })
 
-it('takes own shelves over by their names and fills up those that are there', async () => {
+it('creates custom shelves, and adds books to those that the reader already has', async () => {
   const book = await addBook(server.db, ada, { workId: await addWork(server.db, 'Tide') })
   const { id: holidays } = await ada.post<CustomShelf>('/shelves', { name: 'Holidays', userBookIds: [book] })
   const row = (title: string, ...names: string[]) => `${title},Mara Linden,read,"${['read', ...names].join(', ')}"`
@@ -125,7 +125,7 @@ it('takes own shelves over by their names and fills up those that are there', as
   }
 })
 
-it('gives a book that was read the stars that its reader gave it in passing', async () => {
+it('uses the quick rating for a finished book without a rating in the file', async () => {
   const [readWork, tbrWork] = [await addWork(server.db, 'Tide'), await addWork(server.db, 'Ebb')]
   const ratings = [readWork, tbrWork].map(workId => ({ userId: ada.id, workId, rating: 3.5 }))
   await server.db.insert(quickRatings).values(ratings)
@@ -135,7 +135,7 @@ it('gives a book that was read the stars that its reader gave it in passing', as
   expect(books.map(({ status, rating }) => [status, rating]).sort()).toEqual([['read', 3.5], ['tbr', null]])
 })
 
-it('keeps the pages of the reader’s copy', async () => {
+it('uses the page count of the reader’s copy', async () => {
   await addWork(server.db, 'Tide', { authors: ['Eva Storm'], pages: 200 })
   const csv = 'Title,Author,Number of Pages,Exclusive Shelf\nTide,Eva Storm,470,read\nTide,Eva Storm,,currently-reading'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
@@ -146,20 +146,20 @@ it('keeps the pages of the reader’s copy', async () => {
     .toEqual([['reading', 200, 0], ['read', 470, 470]])
 })
 
-it('calls a book by the copy that was read, not by one that waits', async () => {
+it('takes the title from the finished copy, not from one on the TBR', async () => {
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
   await commit((await uploadAndMatch('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')).id)
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title)).toEqual(['Flut'])
 })
 
-it('lets the planner know at once how many books a history has brought', async () => {
+it('updates the planner’s statistics after an import', async () => {
   const { id } = await uploadAndMatch('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
   await commit(id)
   const { rows: [statistics] } = await server.db.execute(sql`select reltuples from pg_class where relname = 'user_books'`)
   expect(statistics).toEqual({ reltuples: 3 })
 })
 
-it('keeps each range of days as a reading of its own', async () => {
+it('adds a separate reading for each range of dates', async () => {
   const csv = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
     + 'Tide,Eva Storm,read,"2024/12/20-2025/01/04, 2021/02/01-2021/02/03",4.5\n'
     + 'Ebb,Eva Storm,currently-reading,"2020/01/01-2020/02/01, 2025/03/01-",\n'
@@ -176,7 +176,7 @@ it('keeps each range of days as a reading of its own', async () => {
   expect(readings('Mud')).toEqual([['dnf', '2024-05-01', null, 1]])
 })
 
-it('takes in every book of a file, but no thousands of readings of one', async () => {
+it('adds every book of a file, but at most a hundred readings of each', async () => {
   const days = Array.from({ length: 3000 }, (_, at) => new Date(Date.UTC(2010, 0, at)).toISOString().slice(0, 10).replaceAll('-', '/'))
   const books = ['Tide', 'Ebb', 'Flood'].map(title => `${title},Eva Storm,read,"${days.join(', ')}"`)
   const csv = ['Title,Authors,Read Status,Dates Read', ...books].join('\n')
@@ -186,7 +186,7 @@ it('takes in every book of a file, but no thousands of readings of one', async (
   expect(await ada.get<UserBook[]>('/library')).toHaveLength(300)
 })
 
-it('keeps what shares a beginning, a series or a number with another book apart from it', async () => {
+it('adds separate books for rows that only share the start of their title, a series or an ISBN', async () => {
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   const isbns = ['9780306406157', '9780000000002']
   await server.db.transaction(tx => addWorks(tx, [
@@ -194,7 +194,7 @@ it('keeps what shares a beginning, a series or a number with another book apart 
     { title: 'Harbour: The First Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
     { title: 'Harbour: The Last Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
   ]))
-  // To the outside catalogue all of them are one work.
+  // The outside catalogue has only one work for all of them.
   const onlyWork = { key: '/works/OL1W', title: 'Harbour', author_name: ['Mara Linden'], isbn: isbns }
   catalogue.works = Object.fromEntries([...isbns, 'Harbour', 'Harbour Nights'].map(query => [query, [onlyWork]]))
   const titles = ['Harbour', 'Harbour: A Graphic Tale', 'Harbour: Book 2', 'Harbour: The First Tide', 'Harbour Nights']
@@ -209,7 +209,7 @@ it.each([
   ['"Harbour Nights (Harbour Nights, #1-3)"', false],
   ['Collected Tales', false],
   ['Ebb and Other Tales', false],
-])('knows %s by the number that Harbour has outside: %s', async (title, isKnown) => {
+])('matches %s to a work titled Harbour that has the same ISBN: %s', async (title, isKnown) => {
   const [harbour] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
   ]))
@@ -219,9 +219,9 @@ it.each([
 })
 
 it.each([
-  ['behind a name that all volumes of its series have', '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019'],
-  ['before a word for what kind of book it is', 'The First Tide: Roman,Mara Linden,'],
-])('knows the first volume %s', async (_, row) => {
+  ['follows the name of the series', '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019'],
+  ['has a generic subtitle', 'The First Tide: Roman,Mara Linden,'],
+])('matches the first volume if its title %s', async (_, row) => {
   const [first] = await server.db.transaction(tx => addWorks(tx, ['The First Tide', 'The Last Tide'].map(title => ({
     title, otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }], firstPublished: 2019,
   }))))
@@ -232,7 +232,7 @@ it.each([
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.id)).toEqual([first])
 })
 
-it('knows a reader’s copy by its number, and lets a wrong one turn nobody else’s book into another', async () => {
+it('finds an imported copy by its ISBN, unless the ISBN belongs to another book', async () => {
   await addWork(server.db, 'Tide')
   const { id } = await uploadAndMatch('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
   await commit(id)
@@ -245,7 +245,7 @@ it('knows a reader’s copy by its number, and lets a wrong one turn nobody else
   expect(await scan('9780000000002')).toEqual(['The Odyssey'])
 })
 
-it('loses no range of days to a row of the same work that has none', async () => {
+it('keeps all date ranges if another row of the same work has none', async () => {
   const csv = 'Title,Authors,Read Status,Dates Read\nTide,Eva Storm,read,\n'
     + 'Tide,Eva Storm,read,"2021/02/01-2021/02/03, 2024/12/20-2025/01/04"'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
@@ -255,13 +255,13 @@ it('loses no range of days to a row of the same work that has none', async () =>
   expect(books.map(book => book.startedOn).sort()).toEqual(['2021-02-01', '2024-12-20'])
 })
 
-it('finds nothing new in a file that it has taken in before', async () => {
+it('adds nothing if the same file is imported again', async () => {
   const file = 'Tide,Eva Storm,,5,2021/03/01,,read,Wet\nTide,Eva Storm,,,2024/05/01,,read,\nTide,Eva Storm,,,,,did-not-finish,'
   expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 1, updated: 0 })
   expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 0, updated: 0 })
 })
 
-it('takes each row of a work for a reading of its own, also when one of them had to wait', async () => {
+it('adds a separate reading for each row of a work, even if one is matched later', async () => {
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   catalogue.broken = true
   await addWork(server.db, 'Tide')
@@ -281,14 +281,14 @@ it('takes each row of a work for a reading of its own, also when one of them had
     .toEqual(['2021-03-01', '2022-07-01', '2024-05-01'])
 })
 
-it('waits for the outside catalogue while it is away, at ever longer intervals, but not for ever', async () => {
+it('retries at increasing intervals while the outside catalogue is unavailable', async () => {
   await addWork(server.db, 'Here already')
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   catalogue.broken = true
   const { id } = await uploadAndMatch('Here already,Mara Linden\nTide,Eva Storm\n,Nobody,9780000000002')
   expect(await job(id)).toMatchObject({ status: 'retrying', found: 1, retrying: 2, nextAttemptAt: '2025-03-10T20:05:00.000Z' })
 
-  // What is found already can be added; the rest stays.
+  // Rows that were found can be added. The others stay.
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
   expect(await ada.get('/imports')).toMatchObject([{ total: 2, found: 0, retrying: 2 }])
 
@@ -307,7 +307,7 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
   expect(await ada.get('/library')).toHaveLength(2)
 })
 
-it('adds by itself what is found later, but makes no shelf anew that is gone since', async () => {
+it('adds late matches automatically, but doesn’t recreate a deleted shelf', async () => {
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   catalogue.broken = true
   await addWork(server.db, 'Tide')
@@ -329,7 +329,7 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
   expect(await shelves()).toMatchObject([{ name: 'kept', count: 2 }, { name: 'late', count: 1 }])
 })
 
-it('waits no longer than a minute while the outside catalogue gets too many calls', async () => {
+it('postpones the remaining rows if the outside catalogue rejects requests for a minute', async () => {
   await addWork(server.db, 'Here already')
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   catalogue.errorStatuses = Array.from({ length: 100_000 }, () => 429)
@@ -344,7 +344,7 @@ it('waits no longer than a minute while the outside catalogue gets too many call
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
 
-it('gives up after the fifth try', async () => {
+it('stops retrying after the fifth attempt', async () => {
   server.config.catalogueUrl = catalogue.address
   catalogue.broken = true
   const { id } = await uploadAndMatch('Tide,Eva Storm')
@@ -356,7 +356,7 @@ it('gives up after the fifth try', async () => {
   expect(await job(id)).toMatchObject({ status: 'ready', review: 1, retrying: 0 })
 })
 
-it('goes on with a job that a server has left, and lets no other of its source begin meanwhile', async () => {
+it('resumes the job of a stopped server, and rejects another file of the same service until then', async () => {
   const [abandonedJob] = await server.db.insert(importJobs)
     .values({ userId: ada.id, source: 'goodreads', workedAt: new Date('2025-03-10T19:59:30Z') }).returning()
   const id = abandonedJob?.id ?? ''
@@ -369,7 +369,7 @@ it('goes on with a job that a server has left, and lets no other of its source b
   expect(await ada.errorCode('POST', `/imports/${id}/commit`)).toBe('import_running')
   expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors,Read Status' })).toMatchObject({ total: 0, status: 'ready' })
 
-  // The other server was heard of half a minute ago.
+  // The other server renewed its lock only half a minute ago.
   await resumeImports(server.services)
   await waitForBackgroundWork()
   expect(await job(id)).toMatchObject({ status: 'matching', pending: 30 })
@@ -381,7 +381,7 @@ it('goes on with a job that a server has left, and lets no other of its source b
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
 
-it('lets no other file of its service take the place of one whose books are being added', async () => {
+it('rejects another file of the same service while books are being added', async () => {
   const titles = Array.from({ length: 600 }, (_, at) => `Tide ${at},Eva Storm`)
   const { id } = await uploadAndMatch(titles.join('\n'))
   const pendingCommit = commit(id)
@@ -391,7 +391,7 @@ it('lets no other file of its service take the place of one whose books are bein
   expect(await upload('')).toMatchObject({ total: 0 })
 })
 
-it('is done with a file in which no book was found', async () => {
+it('closes an import without any matches when the reader commits it', async () => {
   const { id } = await uploadAndMatch('Tide,')
   expect(await ada.get('/imports')).toMatchObject([{ missing: 1 }])
   expect(await commit(id)).toEqual({ added: 0, updated: 0 })

@@ -10,34 +10,34 @@ import type { ImportedRow } from '../db/schema'
 import { commitLateMatches, lockTimeout } from './commit'
 import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type RowOutcome } from './findWorksForRows'
 
-/** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
+/** Rows that are matched before the progress is saved. A shutdown waits for the current batch. */
 const batchSize = 12
-/** So often the waiting rows are looked for by themselves, at ever longer intervals. */
+/** Rows are retried this many times while the outside catalogue is unavailable. */
 const maxAutomaticAttempts = 5
 
 interface Job {
   id: Id
-  /** The first look at its rows comes before any other. */
+  /** The state of the rows to match. Pending ones come before those that are retried. */
   state: 'pending' | 'retrying'
-  /** Tries made by themselves, this one included. */
+  /** The number of automatic retries, including the current one. */
   attempts: number
-  /** Since when the outside catalogue has answered nothing. */
+  /** The start of the current outage of the outside catalogue. */
   unansweredSince?: Date
 }
 
-/** Looks for the rows of an import that nobody has looked for yet, else for those that wait. Nobody waits for it. */
+/** Starts to match an import's pending rows in the background, or else those to retry. */
 export async function startMatching(context: CatalogueContext, jobId: Id, { isManual = false } = {}) {
   const job = await lockJob(context.db, jobId, isManual)
   if (job) runInBackground(() => runJob(context, job))
 }
 
-/** Looks for the waiting rows at once, since a reader asks for it. */
+/** Retries at the reader's request, even if the outside catalogue was unavailable a moment ago. */
 export async function retryNow(context: CatalogueContext, jobId: Id) {
   await forgetAway(context.db)
   await startMatching(context, jobId, { isManual: true })
 }
 
-/** Goes on with what a server has left undone, and with rows whose time has come. */
+/** Continues jobs that a stopped server has left unfinished, and retries those that are due. */
 export async function resumeImports(context: CatalogueContext) {
   const jobs = await rows<{ id: Id }>(context.db, sql`
     select id from import_jobs where exists (
@@ -47,7 +47,7 @@ export async function resumeImports(context: CatalogueContext) {
   await commitLateMatches(context.db)
 }
 
-/** Of several servers and calls, one works on a job. */
+/** Returns undefined if the job is already being worked on, or has no rows to match. */
 async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
   const hasRows = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
   return firstRow<Job>(db, sql`
@@ -60,7 +60,7 @@ async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | unde
 
 async function runJob(context: CatalogueContext, job: Job) {
   const { db } = context
-  // Questions wait for their turn, and a step may take longer than others have lockTimeout.
+  // Requests to the outside catalogue are queued, so a batch may take longer than `lockTimeout`.
   const lockRenewal = setInterval(() => { renewLock(db, job).catch(() => {}) }, lockTimeout / 3)
   await matchAllRows(context, job).finally(() => clearInterval(lockRenewal))
   await commitLateMatches(db)
@@ -85,16 +85,16 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
     const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
       matchRow(context, job, row, storedMatches[index] ?? null)))
     const outcomes: PlacedOutcome[] = []
-    // One after another: whoever calls meanwhile waits for one of them, and not for all.
+    // Rows are resolved one by one, so that other requests don't have to wait for all of them.
     for (const [index, { place, row }] of batch.entries()) {
       outcomes.push({ place, ...matchOutcomes[index] ?? await resolveUnmatchedRow(db, row) })
     }
-    // What it could not ask for any more, it doesn't know.
+    // Lookups are cut short during shutdown, so don't store them as "not found".
     if (!isShuttingDown()) {
       await saveOutcomes(db, job, outcomes)
       await renewLock(db, job)
     }
-    // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
+    // The embedded database runs in this process, so other requests are only handled during a pause.
     await yieldToEventLoop()
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
@@ -117,10 +117,10 @@ async function finishJob(db: Db, { id, attempts }: Job) {
     where id = ${id}`)
 }
 
-/** After so long without an answer the rest of the rows waits unasked: a long file would take hours. */
+/** After an outage this long, the remaining rows wait for the next retry: requesting each would take hours. */
 const maxOutageMs = minute
 
-/** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
+/** Returns null if no catalogue has the book. Rows that need the outside one are retried if it's unavailable. */
 async function matchRow(
   context: CatalogueContext, job: Job, row: ImportedRow, storedMatch: Match | null,
 ): Promise<RowOutcome | null> {
@@ -151,7 +151,7 @@ async function importWorks(context: CatalogueContext, job: Job, query: Catalogue
 
 function catalogueQueries(row: ImportedRow, storedMatch: Match | null): CatalogueQuery[] {
   const { title, authors: [author], series, isbn } = row
-  // Many of its works have no subtitle.
+  // The outside catalogue lists many works without their subtitles.
   const titles = storedMatch ? [title] : [title, ...shorterTitles(title, series)]
   const titleQueries = title && author ? titles.map(each => ({ title: each, author })) : []
   return isbn && !storedMatch ? [{ isbn }, ...titleQueries] : titleQueries

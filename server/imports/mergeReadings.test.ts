@@ -6,13 +6,13 @@ import { mergeReadings } from './mergeReadings'
 
 type ReadingLabel = [status: Status, ...finished: (string | null)[]]
 
-/** With four stars, as a file of a service tells it. */
+/** A row with four stars, as in an import file. */
 const row = ([status, ...finished]: ReadingLabel): ImportedRow => ({
   title: 'Tide', authors: [], isbn: null, status, rating: 4, addedOn: '2020-01-01', format: 'paper', review: '',
   readings: finished.map(finishedOn => ({ startedOn: null, finishedOn })),
 })
 
-/** On the shelves since January. */
+/** A stored reading that was added in January 2025. */
 const reading = (
   [status, finishedOn = null]: ReadingLabel, rereadIndex: number, otherFields: Partial<ReadingFacts> = {},
 ): ReadingFacts => ({
@@ -24,47 +24,47 @@ const untouched = { untouched: true }
 const startedInMarch = { startedOn: '2025-03-01' }
 
 it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>([
-  ['waited and was read', [['tbr']], {}, ['read', '2019-05-01'], ['read 2019-05-01 ****']],
-  ['waited and is being read', [['tbr']], {}, ['reading'], ['reading ****']],
-  ['waited and was given up', [['tbr']], {}, ['dnf'], ['dnf ****']],
-  ['waits to be read once more', [['tbr']], {}, ['tbr', '2019-05-01'], ['read 2019-05-01 ****', 'tbr']],
-  ['waits again after it was read', [['read', '2024-05-01'], ['tbr']], {}, ['read', '2019-05-01'],
+  ['is on the TBR and finished in the file', [['tbr']], {}, ['read', '2019-05-01'], ['read 2019-05-01 ****']],
+  ['is on the TBR and in progress in the file', [['tbr']], {}, ['reading'], ['reading ****']],
+  ['is on the TBR and DNF in the file', [['tbr']], {}, ['dnf'], ['dnf ****']],
+  ['is on the TBR, and for a reread in the file', [['tbr']], {}, ['tbr', '2019-05-01'], ['read 2019-05-01 ****', 'tbr']],
+  ['is on the TBR for a reread, and was first finished years before in the file', [['read', '2024-05-01'], ['tbr']], {}, ['read', '2019-05-01'],
     ['read 2019-05-01 ****', 'read 2024-05-01', 'tbr']],
-  ['was finished since', [['reading']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
-  ['was paused and finished since', [['paused']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
-  ['was read before it came', [['reading']], {}, ['read', '2024-02-01'], ['read 2024-02-01 ****', 'reading']],
-  ['was read before it was begun', [['reading']], startedInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
-  ['was read twice since', [['reading']], {}, ['read', '2024-02-01', '2025-02-01'], ['read 2024-02-01', 'read 2025-02-01 ****']],
-  ['was read, and is read again', [['reading']], {}, ['reading', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
-  ['was begun again elsewhere, and finished here', [['read', '2019-02-01'], ['read', '2025-02-01']], {},
+  ['is in progress and finished in the file', [['reading']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
+  ['is paused and finished in the file', [['paused']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
+  ['is in progress, and was finished before it was added in the file', [['reading']], {}, ['read', '2024-02-01'], ['read 2024-02-01 ****', 'reading']],
+  ['is in progress, and was finished before its start in the file', [['reading']], startedInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['is in progress, and was finished twice in the file', [['reading']], {}, ['read', '2024-02-01', '2025-02-01'], ['read 2024-02-01', 'read 2025-02-01 ****']],
+  ['is in progress, and is being reread in the file', [['reading']], {}, ['reading', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['was finished twice, and is still being reread in the file', [['read', '2019-02-01'], ['read', '2025-02-01']], {},
     ['reading', '2019-02-01'], ['read 2019-02-01 ****', 'read 2025-02-01']],
-  ['was read some day', [['reading']], {}, ['read'], ['read ****', 'reading']],
-  ['came from a file, and was read some day', [['reading']], untouched, ['read'], ['read ****']],
-  ['was finished here', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],
-  ['was finished here, and again elsewhere', [['read', '2024-02-01']], {}, ['read', '2024-02-01', '2025-02-01'],
+  ['is in progress, and was finished on an unknown day in the file', [['reading']], {}, ['read'], ['read ****', 'reading']],
+  ['was imported as in progress, and was finished on an unknown day in the file', [['reading']], untouched, ['read'], ['read ****']],
+  ['was finished a day later in the file', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],
+  ['was finished, and then once more in the file', [['read', '2024-02-01']], {}, ['read', '2024-02-01', '2025-02-01'],
     ['read 2024-02-01', 'read 2025-02-01 ****']],
-  ['was finished here, and years before', [['read', '2025-02-01']], {}, ['read', '2014-02-01'],
+  ['was finished, and also years before in the file', [['read', '2025-02-01']], {}, ['read', '2014-02-01'],
     ['read 2014-02-01 ****', 'read 2025-02-01']],
-  ['was finished on a day that was put right since', [['read', '2025-02-01']], { toldDays: ['2014-02-01'] },
+  ['has a corrected finish date, and the old one in the file', [['read', '2025-02-01']], { toldDays: ['2014-02-01'] },
     ['read', '2014-02-01'], ['read 2025-02-01 ****']],
-  ['was finished on a day that was put right since, and at the right one', [['read', '2025-02-01']],
+  ['has a corrected finish date, and both dates in the file', [['read', '2025-02-01']],
     { toldDays: ['2014-02-01'] }, ['read', '2014-02-03', '2025-02-01'], ['read 2014-02-03', 'read 2025-02-01 ****']],
-  ['was finished on a day that was taken away since', [['read']], { toldDays: ['2014-02-01'] }, ['read', '2014-02-01'],
+  ['has no finish date since the reader removed it, but still has it in the file', [['read']], { toldDays: ['2014-02-01'] }, ['read', '2014-02-01'],
     ['read ****']],
-  ['is read again since its end was taken back', [['reading']], { toldDays: ['2025-02-01'] }, ['read', '2025-02-01'],
+  ['is in progress since the reader reopened it, but still finished in the file', [['reading']], { toldDays: ['2025-02-01'] }, ['read', '2025-02-01'],
     ['reading']],
-  ['was read twice in a month', [['read', '2025-02-01'], ['read', '2025-02-20']], {}, ['read', '2025-01-25', '2025-02-12'],
+  ['was finished twice in a month, and a few days earlier each time in the file', [['read', '2025-02-01'], ['read', '2025-02-20']], {}, ['read', '2025-01-25', '2025-02-12'],
     ['read 2025-02-01', 'read 2025-02-20 ****']],
-  ['was read three times, once on a day that nobody knows', [['read'], ['read', '2024-02-01']], {},
+  ['was finished twice, once on an unknown day, and three times in the file', [['read'], ['read', '2024-02-01']], {},
     ['read', '2014-02-01', '2019-02-01', '2024-02-03'], ['read 2014-02-01', 'read 2019-02-01', 'read 2024-02-01 ****']],
-  ['was given up here', [['dnf']], {}, ['read', '2025-02-01'], ['dnf ****']],
-  ['was given up here and there', [['dnf']], {}, ['dnf'], ['dnf ****']],
-  ['was given up here, and read before', [['dnf']], {}, ['read', '2019-02-01'], ['read 2019-02-01 ****', 'dnf']],
-  ['was given up here, and read since', [['dnf']], {}, ['read', '2025-03-01'], ['dnf', 'read 2025-03-01 ****']],
-  ['was given up here long after it came', [['dnf']], { gaveUpOn: '2026-01-01' }, ['read', '2025-02-01'],
+  ['is DNF, and was finished a month later in the file', [['dnf']], {}, ['read', '2025-02-01'], ['dnf ****']],
+  ['is DNF here and in the file', [['dnf']], {}, ['dnf'], ['dnf ****']],
+  ['is DNF, and was finished years before in the file', [['dnf']], {}, ['read', '2019-02-01'], ['read 2019-02-01 ****', 'dnf']],
+  ['is DNF, and was finished two months later in the file', [['dnf']], {}, ['read', '2025-03-01'], ['dnf', 'read 2025-03-01 ****']],
+  ['is DNF, and was finished a year before that in the file', [['dnf']], { gaveUpOn: '2026-01-01' }, ['read', '2025-02-01'],
     ['read 2025-02-01 ****', 'dnf']],
-  ['was given up once, and finished here', [['read', '2025-02-01']], {}, ['dnf', '2019-02-01'], ['read 2025-02-01']],
-])('knows that a book %s', (_, storedLabels, storedFields, importedLabel, merged) => {
+  ['was finished, and was DNF years before in the file', [['read', '2025-02-01']], {}, ['dnf', '2019-02-01'], ['read 2025-02-01']],
+])('merges the readings of a book that %s', (_, storedLabels, storedFields, importedLabel, merged) => {
   const stored = storedLabels.map((label, index) => reading(label, index, storedFields))
   const readings = mergeReadings(stored, [row(importedLabel)])
   expect(readings.map(({ status, finishedOn, rating }) => [status, finishedOn, rating && '****'].filter(Boolean).join(' ')))
@@ -73,14 +73,14 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
   expect(mergeReadings(readings, [row(importedLabel)])).toEqual(readings)
 })
 
-it('knows a reading whose end was put right, though another service tells other days of it', () => {
+it('recognises a reading with a corrected finish date in a file with a date close to the old one', () => {
   const stored = reading(['read', '2025-02-01'], 0, { toldDays: ['2024-02-01'] })
   const importedRow = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
   const days = mergeReadings([stored], [importedRow]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
   expect(days).toEqual([[null, '2025-02-01']])
 })
 
-it('leaves the start of a re-reading to that one when it has come to its end', () => {
+it('doesn’t copy the start date of a finished reread to the reading before it', () => {
   const stored = [reading(['read', '2024-06-10'], 0), reading(['read', '2025-02-01'], 1, { startedOn: '2024-06-01' })]
   const importedRow = { ...row(['reading']), readings: [{ startedOn: '2024-06-01', finishedOn: null }] }
   expect(mergeReadings(stored, [importedRow]).map(each => each.startedOn)).toEqual([null, '2024-06-01'])

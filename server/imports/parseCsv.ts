@@ -3,16 +3,16 @@ import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { parse } from 'csv-parse'
 import { ApiError } from '../http/errors'
 
-/** More than anybody reads. A file of empty lines would hold up everybody else. */
+/** More books than anybody reads. Longer files would block other requests. */
 const maxLines = 20_000
 
-/** The lines of a CSV file, the names of its columns first; null when it is none, or was broken off. */
+/** Returns the lines of a CSV file, including its header, or null if the file is invalid or truncated. */
 export async function parseCsv(csv: string): Promise<string[][] | null> {
   const lines = await parseLines(csv)
   return lines && isTruncated(csv, lines) ? null : lines
 }
 
-/** The last line alone lacks values, and its end. Without them a book that was read would come onto the pile. */
+/** Whether only the last line lacks values. Without its status, a finished book would be added to the TBR. */
 function isTruncated(csv: string, [head = [], ...lines]: string[][]): boolean {
   const lastLine = lines.pop()
   if (!lastLine || !lines.length || /[\r\n]$/.test(csv)) return false
@@ -21,13 +21,13 @@ function isTruncated(csv: string, [head = [], ...lines]: string[][]): boolean {
 }
 
 async function parseLines(csv: string): Promise<string[][] | null> {
-  // Where a comma stands in numbers, spreadsheets part values with semicolons.
+  // In countries with decimal commas, spreadsheets separate values with semicolons.
   const hasSemicolons = /^[^\r\n,]*;/.test(csv)
   const lines = await splitLines(csv, hasSemicolons ? ';' : ',')
   if (!lines) return null
   const unsplitLines = lines.filter(line => line.length === 1 && line[0]?.includes(','))
   if (unsplitLines.length <= lines.length / 2) return lines
-  // Such a spreadsheet has opened a file with commas, and saved each line as one value.
+  // Such a spreadsheet doesn't split lines at commas, and saves each line as a single value.
   const originalLines = await splitLines(csv, ';')
   return originalLines && splitLines(originalLines.map(line => line.join(';')).join('\n'), ',')
 }
@@ -35,7 +35,7 @@ async function parseLines(csv: string): Promise<string[][] | null> {
 async function splitLines(csv: string, delimiter: string): Promise<string[][] | null> {
   const lines: string[][] = []
   const parser = Readable.from(slicesOf(Buffer.from(csv))).pipe(parse({
-    // Quotes inside a value that has none around it are part of it: ="9780000000002".
+    // `relaxQuotes` keeps quotes within an unquoted value: ="9780000000002".
     delimiter, bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
   }))
   try {
@@ -50,7 +50,7 @@ async function splitLines(csv: string, delimiter: string): Promise<string[][] | 
   return lines
 }
 
-/** Short, since lines of two letters take as long as any: an answer to somebody else needs many turns. */
+/** The number of bytes that are parsed between two pauses for other requests. */
 const sliceSize = 1024
 
 async function* slicesOf(bytes: Buffer) {

@@ -14,7 +14,7 @@ imports.reader('POST /imports', { body: input.upload, bodyLimit: 8 * megabyte },
 imports.reader('GET /imports/:id', {}, ({ db, reader, params }) => loadImportJob(db, reader.id, params.id))
 
 imports.reader('POST /imports/:id/retry', {}, async call => {
-  // Only the reader's own.
+  // Throws if the import isn't the reader's own.
   await loadImportJob(call.db, call.reader.id, call.params.id)
   await retryNow(call, call.params.id)
   return loadImportJob(call.db, call.reader.id, call.params.id)

@@ -12,7 +12,7 @@ const storygraph = 'Title,Authors,ISBN/UID,Format,Read Status,Date Added,Last Da
 
 const readRow = async (source: ImportSource, head: string, line: string) => (await readExport(source, `${head}\n${line}`))?.[0]
 
-it('reads the export of Goodreads as spreadsheets leave it', async () => {
+it('reads a Goodreads export that was saved by a spreadsheet', async () => {
   const file = `\uFEFF${goodreads}\r\n7,"The Quiet Harbour (Harbour Nights, #1)",Mara  Linden,"Jo Berg, Mara Linden",="0306406152",`
     + `="9780306406157",4,Kindle Edition,301,2025/03/08,2025/01/02,read,"He said ""no"",<br/>and <i>left</i>.\r\nFine &amp; well &lt;3."\r\n\r\n`
     + '8,Tide,Jo Berg,,="",="",0,Paperback,,,2025/01/03,to-read,\r\n'
@@ -31,22 +31,22 @@ it.each([
   ['abandoned-2024', '2024/05/01', 'dnf'], ['Abgebrochen', '', 'dnf'], ['abandonné', '', 'dnf'],
   ['niedokończone', '', 'dnf'], ['não-terminei', '', 'dnf'], ['no-terminados', '', 'dnf'], ['unfinished', '', 'dnf'],
   ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
-])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
+])('reads the shelf %s with the finish date "%s" as %s', async (shelf, read, status) => {
   expect((await readRow('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })
 
-it('keeps the paragraphs of a review apart', async () => {
+it('puts each paragraph of a review on its own line', async () => {
   const row = await readRow('storygraph', storygraph, 'Tide,Jo Berg,,,read,,,,,"<div>Wet.</div><div>But <b>fine</b>.</div>"')
   expect(row?.review).toBe('Wet.\nBut fine.')
 })
 
-it('tells volumes apart that are all called as their series', async () => {
+it('numbers volumes that only have the title of their series', async () => {
   const titles = ['Harbour (Harbour, #2)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1-2)', 'Tide (Tide, #7)']
   const books = await readExport('goodreads', `Title,Author\n${titles.map(title => `"${title}",Jo Berg`).join('\n')}`)
   expect(books?.map(book => book.title)).toEqual(['Harbour 2', 'Harbour', 'Harbour', 'Harbour 1-2', 'Tide'])
 })
 
-it('reads the names of own shelves, without those that every reader has', async () => {
+it('reads the names of custom shelves, but not those of built-in ones', async () => {
   const shelvesOf = async (exclusive: string, ...names: string[]) =>
     (await readRow('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves
   expect(await shelvesOf('to-read', 'to-read', 'sci-fi', `${'a'.repeat(59)}🌊`)).toEqual(['sci-fi', 'a'.repeat(59)])
@@ -63,7 +63,7 @@ it.each([
   ['2025/06/01-', '', [['2025-06-01', null]]],
   ['2025/02/30, 2031/01/01, soon', '', []],
   ['2025/03/08-2025/03/01', '', [[null, '2025-03-01']]],
-])('reads the days "%s" of StoryGraph, the last being "%s"', async (dates, last, expected) => {
+])('reads the StoryGraph dates "%s" with the last read date "%s"', async (dates, last, expected) => {
   const row = await readRow('storygraph', storygraph, `Tide,Jo Berg,,audio,read,,${last},"${dates}",4.25,`)
   expect(row?.readings.map(({ startedOn, finishedOn }) => [startedOn, finishedOn])).toEqual(expected)
   expect(row).toMatchObject({ rating: 4.5, format: 'audio' })
@@ -78,17 +78,17 @@ it.each([
   [['14-8-2023', '3-8-2023'], ['2023-08-14', '2023-08-03']],
   [['2023/8/3', '2023-08-14 00:00:00'], ['2023-08-03', '2023-08-14']],
   [['8/14/2023', '14/8/2023', '3/8/2023'], ['2023-08-14', '2023-08-14', undefined]],
-])('reads the dates %o of a file that a spreadsheet has saved again', async (dates, expected) => {
+])('reads the dates %o of a file that a spreadsheet has reformatted', async (dates, expected) => {
   const books = await readExport('goodreads', fileWithDates(...dates))
   expect(books?.map(book => book.readings[0]?.finishedOn)).toEqual(expected)
   expect(await readExport('goodreads', fileWithDates(...dates).replaceAll(',', ';'))).toEqual(books)
 })
 
-it.each([['4.25', 4.5], ['"3,75"', 4], ['04. Mai', 4.5], ['0', null]])('reads the stars %s', async (stars, rating) => {
+it.each([['4.25', 4.5], ['"3,75"', 4], ['04. Mai', 4.5], ['0', null]])('rounds the rating %s to half stars', async (stars, rating) => {
   expect((await readRow('storygraph', storygraph, `Tide,Jo Berg,,,read,,,,${stars},`))?.rating).toBe(rating)
 })
 
-it('reads a file whose lines a spreadsheet has taken for one value each', async () => {
+it('reads a file in which a spreadsheet has saved each line as a single value', async () => {
   const lines = [
     goodreads, '7,"Tide, Ebb",Jo Berg,,,="9780306406157",4,,,2025/03/08,,read,"Wet; but ""fine"""', '8,Flood,Jo Berg', '9,Sand,Jo Berg',
   ]
@@ -99,27 +99,27 @@ it('reads a file whose lines a spreadsheet has taken for one value each', async 
   expect(await readExport('goodreads', [goodreads, ...savedLines.slice(1)].join('\r\n'))).toEqual(expected)
 })
 
-it('refuses a file when none of its dates can be read', async () => {
+it('rejects a file if none of its dates can be read', async () => {
   expect(await readExport('goodreads', fileWithDates('3/8/2023', '4/5/2023'))).toBeNull()
   expect(await readExport('goodreads', fileWithDates('45152', ''))).toBeNull()
 })
 
-it('refuses a file that was broken off', async () => {
+it('rejects a truncated file', async () => {
   const file = `${goodreads}\n${'8,Tide,Jo Berg,,="",="",0,Paperback,301,2025/01/03,2025/01/03,read,Fine\n'.repeat(2)}`
   expect(await readExport('goodreads', file.trim())).toHaveLength(2)
   expect(await readExport('goodreads', file.slice(0, -30))).toBeNull()
 })
 
-it('refuses a file with more lines than anybody reads before it makes books of them', async () => {
+it('rejects a file with too many lines before reading its books', async () => {
   await expect(readExport('goodreads', `Title,Author\n${'a\n'.repeat(1_500_000)}`)).rejects.toThrow('too_large')
 })
 
-it('cuts a title and a name that no catalogue could keep', async () => {
+it('shortens titles and names to 500 characters', async () => {
   const [book] = await readExport('goodreads', `Title,Author\n${'a'.repeat(5000)},${'b'.repeat(5000)}`) ?? []
   expect([book?.title.length, book?.authors[0]?.length]).toEqual([500, 500])
 })
 
-it('refuses what is no export', async () => {
+it('rejects files that aren’t exports of the chosen service', async () => {
   for (const [source, text] of [
     ['goodreads', 'name,price\ntea,2'],
     ['storygraph', 'Title,Authors\n"never closed'],

@@ -11,10 +11,10 @@ import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
 import { parseCsv } from './parseCsv'
 
-/** A line of a file by the names of its columns, in lower case. A column that the file lacks is empty. */
+/** Returns the value in a column, by its name in lower case. Missing columns are empty. */
 type Line = (column: string) => string
 
-/** The books of a file as its service exports it; null when it is none of that service's files. */
+/** Returns the books of an exported file, or null if it isn't a valid file of this service. */
 export async function readExport(source: ImportSource, csv: string): Promise<ImportedRow[] | null> {
   const [head = [], ...originalLines] = await parseCsv(csv) ?? []
   const columns = head.map(name => name.trim().toLowerCase())
@@ -37,7 +37,7 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
   return books
 }
 
-/** Volumes that are all called as their series get their numbers: Harbour (Harbour, #1), Harbour (Harbour, #2) */
+/** Numbers volumes that only have the title of their series: Harbour (Harbour, #2) → Harbour 2 */
 function numberVolumes(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
     const [, seriesName, number = '', rangeEnd = ''] = /^(.+?),? *#(\d+)(-\d+)?$/.exec(book.series ?? '') ?? []
@@ -53,18 +53,17 @@ function numberVolumes(books: ImportedRow[]) {
   }
 }
 
-/** Milliseconds without a pause for others. */
 const maxBlockingMs = 10
 
-/** They tell the files of the two services apart, and from others that have titles and authors, such as Ruvo's own. */
+/** Columns that distinguish the files of the two services from each other, and from Ruvo's own exports. */
 const requiredColumns: Record<ImportSource, string[]> = {
   goodreads: ['title', 'author'], storygraph: ['title', 'authors', 'read status'],
 }
 
-/** Longer than any review, and short enough to be read at once. */
+/** Longer than any review, and short enough to be processed without a pause for other requests. */
 const maxValueLength = 50_000
 
-/** Spreadsheets keep the zeros of a number that is written ="0123456789". A zero byte fits in no database. */
+/** Removes the ="…" that keeps leading zeros in spreadsheets, and zero bytes, which the database can't store. */
 const cleanValue = (value: string) => value.slice(0, maxValueLength).replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
 
 const rowReaders: Record<ImportSource, (line: Line) => ImportedRow> = {
@@ -105,7 +104,7 @@ const rowReaders: Record<ImportSource, (line: Line) => ImportedRow> = {
   },
 }
 
-/** The series stands behind the title: The Quiet Harbour (Harbour Nights, #1) */
+/** Splits titles such as The Quiet Harbour (Harbour Nights, #1) */
 function titleAndSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
   const bracketStart = text.lastIndexOf('(')
   const series = text.slice(bracketStart + 1, -1)
@@ -127,7 +126,7 @@ function shelfStatus(shelf: string, finishedOn: Day | null): Status {
   return shelf === 'read' || finishedOn ? 'read' : 'tbr'
 }
 
-/** How readers name a shelf for such books, in seven languages. */
+/** Usual names of shelves for DNF books, in seven languages. */
 const dnfShelf = new RegExp([
   'dnf|not.finish|didn.?t.finish|unfinished|abandon', 'afgebroken|niet.(uit|af)ge',
   'abgebrochen|nicht.(beendet|fertig|zu.ende)', '(pas|non).(fini|termin)', '(sin|no).(termina|acaba)',
@@ -155,10 +154,10 @@ function parseNames(text: string): string[] {
 const builtInShelves = ['read', 'currently-reading', 'to-read']
 const maxShelfNameLength = 60
 
-/** Own shelves, by names that they may have here, too. */
+/** Returns the names of custom shelves, shortened to the length that Ruvo allows. */
 function parseShelves(text: string): string[] {
   return parseNames(text).flatMap(name => {
-    // Half an emoji at the cut is none.
+    // The end may be half of an emoji, which is removed.
     const shortName = name.slice(0, maxShelfNameLength).replace(/[\uD800-\uDBFF]$/, '')
     const { data: validName } = newShelf.shape.name.safeParse(shortName)
     return validName === undefined || builtInShelves.includes(validName.toLowerCase()) ? [] : validName
@@ -170,22 +169,22 @@ function firstIsbn(...numbers: string[]): string | null {
   return isbn === undefined ? null : isbnForms(isbn).isbn13
 }
 
-/** To the nearest half; none is not the lowest. Spreadsheets write 4,5 for 4.5, or take it for the fourth of May. */
+/** Rounds to half stars; 0 means unrated. Some spreadsheets write 4.5 as 4,5 or as a date: 04. Mai */
 function parseRating(text: string): number | null {
   const number = text.replace(/^0?(\d)\. ?Mai$/, '$1.5').replace(',', '.')
   const rating = Math.round(Number(number) * 2) / 2
   return rating >= 0.5 && rating <= 5 ? rating : null
 }
 
-/** A day of the calendar that has come, written 2025/03/08. Spreadsheets write 2025/3/8, too, or add an hour. */
+/** Parses 2025/03/08, as well as 2025/3/8 and dates with a time from spreadsheets. Future dates are invalid. */
 function parseDay(text: string): Day | null {
   const [, year, ...monthAndDay] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
   const { data: date } = day.safeParse([year, ...monthAndDay.map(number => number.padStart(2, '0'))].join('-'))
-  // It may be tomorrow already where the reader is.
+  // The next day may already have begun in the reader's time zone.
   return date && Date.parse(date) - now().getTime() <= dayLength ? date : null
 }
 
-/** 2024/12/20-2025/01/04, 2025/03/08: each a reading of its own, the earliest first. */
+/** Returns a reading for each range or date, the earliest first: 2024/12/20-2025/01/04, 2025/03/08 */
 function parseReadings(text: string): ImportedRow['readings'] {
   const readings = text.split(',').map(range => {
     const [first = '', last] = range.split(rangeSeparator)
