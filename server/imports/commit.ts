@@ -210,10 +210,11 @@ async function addToLibrary(
       works[readings.length ? 'updated' : 'added'].add(workId)
       if (stored) changedReadings.push(reading)
       else addedReadings.push({ ...newReadingColumns(reading, pages, today), id, userId: reader.id, workId, title })
-      const hasStoredReview = stored !== undefined && stored.review !== null
-      if (review === null || hasStoredReview) continue
-      const spoiler = rowsOfWork.some(row => row.spoiler === true && row.review === review)
-      newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
+      const isNewReview = review !== null && (stored?.review ?? null) === null
+      if (isNewReview) {
+        const spoiler = rowsOfWork.some(row => row.spoiler === true && row.review === review)
+        newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
+      }
     }
   }
   await updateReadings(tx, reader.id, changedReadings)

@@ -24,13 +24,13 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
     const shelf = namedShelves.get(keyOf(name)) ?? { name, bookCount: 0 }
     namedShelves.set(keyOf(name), { ...shelf, bookCount: shelf.bookCount + 1 })
   }
-  const handledKeys = new Set(importedRows.flatMap(({ names, isAdded }) => isAdded ? names.map(keyOf) : []))
+  const keysOfAddedRows = new Set(importedRows.flatMap(({ names, isAdded }) => isAdded ? names.map(keyOf) : []))
   const storedShelves = await rows<{ id: Id, name: string }>(tx, sql`
     select id, name from custom_shelves where user_id = ${reader} order by created_at desc, id desc`)
   const existingShelves = new Map(storedShelves.flatMap(({ id, name }) =>
     namedShelves.has(keyOf(name)) ? [[keyOf(name), id]] : []))
 
-  const newShelves = [...namedShelves].filter(([key]) => !existingShelves.has(key) && !handledKeys.has(key))
+  const newShelves = [...namedShelves].filter(([key]) => !existingShelves.has(key) && !keysOfAddedRows.has(key))
     .sort(([, a], [, b]) => b.bookCount - a.bookCount).slice(0, Math.max(0, maxShelves - existingShelves.size))
     // Shelves are sorted by creation time, so each gets its own.
     .map(([key, { name }], index) =>

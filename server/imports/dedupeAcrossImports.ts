@@ -38,17 +38,17 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
     with candidates as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
         "row" #>> '{readings,-1,finishedOn}' as day,
-        count(*) over (partition by job_id, "row" #>> '{readings,-1,finishedOn}') as "ofDay",
+        count(*) over (partition by job_id, "row" #>> '{readings,-1,finishedOn}') as "booksOfDay",
         exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isShelved"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
     )
-    select "isEarlier", place, "workId", "row", case "ofDay" when 1 then day end as "loneDay",
+    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
       coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
     from candidates
-    where "isShelved" = "isEarlier" and case when "isEarlier"
-      then "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null)
-      else state <> 'added' end`)
+    where case when "isEarlier"
+      then "isShelved" and "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null)
+      else not "isShelved" and state <> 'added' end`)
   const earlierRows = comparedRows.filter(row => row.isEarlier)
   const newRows = comparedRows.filter(row => !row.isEarlier)
   if (!earlierRows.length || !newRows.length) return

@@ -22,8 +22,9 @@ export function mergeReadings(
   })
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 
-  const latest = matches.at(-1) ? undefined : readings.at(-1)
-  const continuation = latest && findContinuation(latest, unmatched, stored.length === 1)
+  const latest = readings.at(-1)
+  const hasLatestMatch = matches.at(-1) !== undefined
+  const continuation = latest && !hasLatestMatch ? findContinuation(latest, unmatched, stored.length === 1) : undefined
   if (latest && continuation) readings.splice(-1, 1, continueReading(latest, continuation))
 
   // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
