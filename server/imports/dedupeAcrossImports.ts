@@ -166,7 +166,7 @@ const isVolumeTitle = (title: string) => / (volume|book) \d+$/.test(title)
 
 const haveCommon = (texts: string[], otherTexts: string[]) => texts.some(text => otherTexts.includes(text))
 
-/** Compares the first authors or all of them, since adaptations list their adapter first. For one ISBN, any will do. */
+/** The first author must match, or all of them: adaptations list the adapter first. With the same ISBN, any will do. */
 function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolean): boolean {
   const isAmongOthers = (name: string) => otherNames.some(other => isSamePerson(name, other))
   if (isSameCopy) return names.some(isAmongOthers)

@@ -5,7 +5,7 @@ import type { ImportedRow } from '../db/schema'
 import { move, blankReading } from '../library/readingChanges'
 import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
 
-// The examples below mean: stored readings + readings in the file → result
+// Examples in the comments below: stored readings + readings in the file → result
 
 /**
  * Merges the readings in a file's rows into the stored readings of a work, the earliest first. Stored values are kept,
@@ -42,7 +42,7 @@ function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[])
   if (!reread || !latest) return readings
   if (isOver(latest)) return insertByDate(readings, [reread])
 
-  // read 2024, TBR + read 2024, reading → read 2024, reading
+  // read 2024, TBR + reading since 2025 → read 2024, reading
   // A start date shows that the reader moved the book back to the TBR in Ruvo, so the file is outdated.
   const isWaiting = latest.status === 'tbr' && !latest.startedOn
   const wasBegun = isWaiting && reread.status !== 'tbr'
@@ -61,7 +61,7 @@ function isReread({ startedOn }: ReadingFacts, readings: ReadingFacts[], importe
   return hasLastFinish || (startedOn !== null && endedReadings.every(reading => endedBefore(reading, startedOn)))
 }
 
-/** Whether all dates of a reading are before a day. A finished book without a finish date may have been read later. */
+/** Whether a reading certainly ended before a day. Without a finish date, a book may have been finished later. */
 function endedBefore({ status, startedOn, finishedOn, gaveUpOn, toldDays }: ReadingFacts, day: Day): boolean {
   if (status === 'read' && !finishedOn) return false
   return [startedOn, finishedOn, gaveUpOn, ...toldDays].every(date => !date || date < day)
@@ -88,7 +88,7 @@ const distances = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknow
 /** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
 function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
   const [importedEnd] = imported.toldDays
-  // read 2025, which the reader corrected from 2014 + read 2014 → the same reading
+  // read 2025 (corrected from 2014) + read 2014 → the same reading
   if (importedEnd && stored.toldDays.includes(importedEnd)) return 0
   // paused + reading → the same reading
   if (!isOver(stored)) return shelfOf(stored) === shelfOf(imported) ? 0 : undefined
@@ -113,7 +113,7 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   if (areBothDnf || areNear(importedEnd, storedEnd)) {
     return Math.abs(daysBetween(importedEnd, storedEnd)) + statusDistance
   }
-  // read 2025, which the reader corrected from 1 May 2014 + read 3 May 2014 → the same reading
+  // read 2025 (corrected from 1 May 2014) + read 3 May 2014 → the same reading
   const wasCorrected = !stored.toldDays.includes(storedEnd)
   const isNearOldDate = stored.toldDays.some(oldEnd => areNear(importedEnd, oldEnd))
   return wasCorrected && isNearOldDate ? distances.nearOldDate + statusDistance : undefined
@@ -153,7 +153,7 @@ function continueReading(reading: ReadingFacts, continuation: ReadingFacts): Rea
   return fillMissingFields({ ...reading, status: continuation.status, startedOn }, continuation)
 }
 
-/** Adds readings to those of a work and numbers them anew, the earliest first. */
+/** Adds readings to those of a work, sorts them by date and renumbers them. */
 function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingFacts[] {
   if (!added.length) return readings
   return [...readings, ...added].sort((a, b) => sortKey(a).localeCompare(sortKey(b)))
