@@ -18,20 +18,22 @@ test('whoever reads along hears of a page, a finish, a new reading and a removal
     { readId, userId: cy.id, status: 'invited' }, { readId, userId: eve.id, status: 'left' },
   ])
 
-  const heard: string[] = []
+  const notified: string[] = []
   for (const { id, username } of [ada, bo, cy, eve]) {
-    const hear = (news: LiveEvent) => { if (news.kind === 'update' && news.groupReadId === readId) heard.push(username) }
+    const hear = (event: LiveEvent) => {
+      if (event.kind === 'update' && event.groupReadId === readId) notified.push(username)
+    }
     server.services.eventStreams.add({ readerId: id, sessionId: '', hear, end: () => {} })
   }
-  const everybodyHears = async (change: () => Promise<unknown>) => {
-    heard.length = 0
+  const expectNotifications = async (change: () => Promise<unknown>) => {
+    notified.length = 0
     await change()
-    await vi.waitFor(() => expect(heard.sort()).toEqual(['ada', 'bo', 'cy']))
+    await vi.waitFor(() => expect(notified.sort()).toEqual(['ada', 'bo', 'cy']))
   }
 
   const id = await addBook(server.db, ada, { workId, status: 'reading' })
-  await everybodyHears(() => ada.post(`/library/${id}/progress`, { page: 20, minutes: 0, localDate }))
-  await everybodyHears(() => ada.patch(`/library/${id}`, { status: 'read', localDate }))
-  await everybodyHears(() => ada.post(`/library/${id}/reread`))
-  await everybodyHears(() => ada.delete(`/library/${id}`))
+  await expectNotifications(() => ada.post(`/library/${id}/progress`, { page: 20, minutes: 0, localDate }))
+  await expectNotifications(() => ada.patch(`/library/${id}`, { status: 'read', localDate }))
+  await expectNotifications(() => ada.post(`/library/${id}/reread`))
+  await expectNotifications(() => ada.delete(`/library/${id}`))
 })

@@ -87,10 +87,10 @@ test.each<[Status, Parameters<typeof addBook>[2], string | null]>([
   ['tbr', { progressPage: 400 }, localDate],
   ['paused', {}, localDate],
   ['read', {}, localDate],
-])('a book without a first day, marked as %s at %o and then taken up again, began on %s', async (status, place, startedOn) => {
-  const path = `/library/${await addBook(server.db, ada, { status: 'reading', ...place })}`
+])('a book without a first day, marked as %s at %o and then taken up again, began on %s', async (status, position, startedOn) => {
+  const path = `/library/${await addBook(server.db, ada, { status: 'reading', ...position })}`
   await ada.patch(path, { localDate, status })
-  expect(await ada.patch(path, { localDate, status: 'reading' })).toMatchObject({ ...place, startedOn })
+  expect(await ada.patch(path, { localDate, status: 'reading' })).toMatchObject({ ...position, startedOn })
 })
 
 test.each([

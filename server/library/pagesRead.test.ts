@@ -9,11 +9,11 @@ const [firstDay, lastDay] = ['2025-03-01', '2025-03-14']
 const pageCount = 900
 
 /** Numbers that look thrown, and are the same for each seed. */
-function dice(seed: number) {
+function seededRandom(seed: number) {
   let state = seed * 7919
-  const upTo = (most: number) => {
+  const upTo = (max: number) => {
     state = state * 48_271 % 2_147_483_647
-    return state % (most + 1)
+    return state % (max + 1)
   }
   return { upTo, happens: (percent: number) => upTo(99) < percent }
 }
@@ -23,76 +23,80 @@ function dice(seed: number) {
  * offline, of which the server hears days later and in any order. Answers what was truly read.
  */
 async function readFor2Weeks(seed: number) {
-  const { upTo, happens } = dice(seed)
+  const { upTo, happens } = seededRandom(seed)
   setClock(`${firstDay}T06:00:00Z`)
   const reader = await server.reader(`reader${seed}`)
   await reader.patch('/streak', { threshold: 'page', today: firstDay })
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
-  const read = new Map<Day, { minutes: number, pages: number }>()
-  const unsent: (() => Promise<unknown>)[] = []
+  const readByDay = new Map<Day, { minutes: number, pages: number }>()
+  const unsentRequests: (() => Promise<unknown>)[] = []
   let page = 0
 
-  async function sitDown(localDate: Day, hour: number, pages: number, minutes: number) {
+  async function readAndReport(localDate: Day, hour: number, pages: number, minutes: number) {
     const now = new Date(`${localDate}T${hour}:00:00Z`)
     setClock(now)
     const startPage = page
     const endPage = page += pages
-    const before = read.get(localDate) ?? { minutes: 0, pages: 0 }
-    read.set(localDate, { minutes: before.minutes + minutes, pages: before.pages + pages })
+    const earlier = readByDay.get(localDate) ?? { minutes: 0, pages: 0 }
+    readByDay.set(localDate, { minutes: earlier.minutes + minutes, pages: earlier.pages + pages })
 
     const session = { id: randomUUID(), startedAt: new Date(now.getTime() - minutes * 60_000).toISOString() }
-    const save = (endPage: number) => reader.post('/sessions', {
+    const saveSession = (endPage: number) => reader.post('/sessions', {
       ...session, userBookId, durationS: minutes * 60, startPage, endPage, localDate,
     })
-    const give = (page: number, minutes = 0, at?: string) =>
+    const logProgress = (page: number, minutes = 0, at?: string) =>
       reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate, at })
 
-    const typed = happens(30) ? endPage + upTo(500) : endPage
+    const typedPage = happens(30) ? endPage + upTo(500) : endPage
     if (happens(20)) {
-      unsent.push(() => give(endPage, minutes, now.toISOString()))
+      unsentRequests.push(() => logProgress(endPage, minutes, now.toISOString()))
       return
     }
     if (!minutes || happens(30)) {
-      await give(typed, minutes)
-      if (typed !== endPage) await give(endPage)
+      await logProgress(typedPage, minutes)
+      if (typedPage !== endPage) await logProgress(endPage)
       return
     }
-    if (happens(60)) await save(startPage)
+    if (happens(60)) await saveSession(startPage)
     if (happens(50)) {
-      unsent.push(() => save(endPage))
+      unsentRequests.push(() => saveSession(endPage))
       return
     }
-    await save(typed)
-    const corrected = happens(50) ? endPage : typed
-    await (corrected === endPage ? save(endPage) : give(endPage))
-    if (happens(50)) await save(corrected)
+    await saveSession(typedPage)
+    const correctedPage = happens(50) ? endPage : typedPage
+    await (correctedPage === endPage ? saveSession(endPage) : logProgress(endPage))
+    if (happens(50)) await saveSession(correctedPage)
   }
 
   for (let day: Day = firstDay; day <= lastDay; day = addDays(day, 1)) {
     for (const hour of [10, 15, 21]) {
       const [pages, minutes] = [upTo(14), upTo(30)]
-      if (happens(50) && pages + minutes) await sitDown(day, hour, pages, minutes)
+      if (happens(50) && pages + minutes) await readAndReport(day, hour, pages, minutes)
     }
-    while (unsent.length && happens(50)) await unsent.splice(upTo(unsent.length - 1), 1)[0]?.()
+    while (unsentRequests.length && happens(50)) {
+      const [send] = unsentRequests.splice(upTo(unsentRequests.length - 1), 1)
+      await send?.()
+    }
   }
   if (happens(50)) {
-    await sitDown(lastDay, 22, 0, 5)
+    await readAndReport(lastDay, 22, 0, 5)
     await reader.patch(`/library/${userBookId}`, { status: 'read', localDate: lastDay })
-    const last = read.get(lastDay)
+    const last = readByDay.get(lastDay)
     if (last) last.pages += pageCount - page
     page = pageCount
   }
-  for (const send of unsent) await send()
-  return { reader, userBookId, read, page }
+  for (const send of unsentRequests) await send()
+  return { reader, userBookId, readByDay, page }
 }
 
 test.each([1, 2, 3])('each page counts once, on the day on which it was read: reader %i', async seed => {
-  const { reader, userBookId, read, page } = await readFor2Weeks(seed)
+  const { reader, userBookId, readByDay, page } = await readFor2Weeks(seed)
   expect((await reader.get<UserBook>(`/library/${userBookId}`)).progressPage).toBe(page)
   for (let day: Day = firstDay; day <= lastDay; day = addDays(day, 1)) {
     const { minutes, pages, state } = await reader.get<RecapDay>(`/recap?date=${day}&today=${day}`)
-    const told = read.get(day)
-    expect([day, minutes, pages, state]).toEqual([day, told?.minutes ?? 0, told?.pages ?? 0, told ? 'stamp' : 'none'])
+    const expected = readByDay.get(day)
+    expect([day, minutes, pages, state])
+      .toEqual([day, expected?.minutes ?? 0, expected?.pages ?? 0, expected ? 'stamp' : 'none'])
   }
 })
 
@@ -100,21 +104,21 @@ type Step = number | 'finish'
 const evenings: Day[] = ['2025-03-01', '2025-03-02', '2025-03-03', '2025-03-04', '2025-03-05']
 
 /** The pages of each evening, when one thing was told of the book on each. */
-async function pagesOfEvenings(told: Step[], book: Parameters<typeof addBook>[2], inPercent = false) {
+async function pagesPerEvening(steps: Step[], book: Parameters<typeof addBook>[2], inPercent = false) {
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', ...book })
-  for (const [index, step] of told.entries()) {
+  for (const [index, step] of steps.entries()) {
     const localDate = evenings[index] ?? lastDay
     setClock(`${localDate}T20:00:00Z`)
     if (step === 'finish') await reader.patch(`/library/${userBookId}`, { status: 'read', localDate })
     else {
-      const place = inPercent ? { page: 0, percent: step } : { page: step }
-      await reader.post(`/library/${userBookId}/progress`, { ...place, minutes: 0, localDate })
+      const position = inPercent ? { page: 0, percent: step } : { page: step }
+      await reader.post(`/library/${userBookId}/progress`, { ...position, minutes: 0, localDate })
     }
   }
   setClock(`${lastDay}T20:00:00Z`)
   if (inPercent) await reader.patch(`/library/${userBookId}`, { pageCount: 100, localDate: lastDay })
-  const recaps = told.map((_, index) => reader.get<RecapDay>(`/recap?date=${evenings[index]}&today=${lastDay}`))
+  const recaps = steps.map((_, index) => reader.get<RecapDay>(`/recap?date=${evenings[index]}&today=${lastDay}`))
   return (await Promise.all(recaps)).map(({ pages }) => pages)
 }
 
@@ -125,29 +129,29 @@ test.each<[string, Step[], number[]]>([
   ['420 for 42', [420, 42, 60], [42, 0, 18]],
   ['the finish leaves a slip open', [200, 21, 'finish', 240], [200, 0, 0, 40]],
   ['one slip after the other', [200, 21, 240, 25, 260], [200, 0, 40, 0, 20]],
-])('a page put back: %s', async (_, told, pages) => {
-  expect(await pagesOfEvenings(told, { pageCount: 900 })).toEqual(pages)
+])('a page put back: %s', async (_, steps, pages) => {
+  expect(await pagesPerEvening(steps, { pageCount: 900 })).toEqual(pages)
 })
 
 test('a percentage put back by mistake gives the pages back as well', async () => {
-  expect(await pagesOfEvenings([50, 6, 70], {}, true)).toEqual([50, 0, 20])
+  expect(await pagesPerEvening([50, 6, 70], {}, true)).toEqual([50, 0, 20])
 })
 
 test.each<[string, Parameters<typeof addBook>[2], number[]]>([
   ['being read', { imported: true }, [0, 12]],
   ['waiting', { imported: true, status: 'tbr' }, [143, 12]],
 ])('where a reader stood when they came is not read that day: a book imported as %s', async (_, book, pages) => {
-  expect(await pagesOfEvenings([143, 155], { pageCount: 300, ...book })).toEqual(pages)
+  expect(await pagesPerEvening([143, 155], { pageCount: 300, ...book })).toEqual(pages)
 })
 
 test.each<[string, [page: number, at: string][], number, number[]]>([
   ['a slip was put right before that', [[420, '2025-03-01T21:00:00Z'], [42, '2025-03-01T21:01:00Z']], 42, [42, 0]],
   ['the book was read on elsewhere', [[150, '2025-03-02T20:00:00Z'], [120, '2025-03-01T21:00:00Z']], 150, [120, 30]],
-])('progress that arrives days later counts on its own evening: %s', async (_, given, progressPage, pages) => {
+])('progress that arrives days later counts on its own evening: %s', async (_, entries, progressPage, pages) => {
   setClock('2025-03-04T08:00:00Z')
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
-  for (const [page, at] of given) {
+  for (const [page, at] of entries) {
     await reader.post(`/library/${userBookId}/progress`, { page, minutes: 0, localDate: at.slice(0, 10), at })
   }
   const pagesOn = async (date?: Day) => (await reader.get<RecapDay>(`/recap?date=${date}&today=2025-03-04`)).pages
@@ -162,10 +166,10 @@ test.each<[string, [page: number, minutes: number][], number | null]>([
   ['a comic', [[20, 10], [120, 10]], 10],
   ['only minutes', [[0, 30]], null],
   ['only pages', [[20, 0]], null],
-])('what is read here tells how fast: %s', async (_, given, secondsPerPage) => {
+])('what is read here tells how fast: %s', async (_, entries, secondsPerPage) => {
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
-  for (const [page, minutes] of given) {
+  for (const [page, minutes] of entries) {
     await reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate: firstDay })
   }
   expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ secondsPerPage })

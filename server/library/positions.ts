@@ -23,27 +23,27 @@ export function isNewPosition(reading: Reading, { page, percent }: ReadingPositi
  * that waited for its connection, belongs to `saidAt`. It takes nothing back that has been given since further on.
  */
 export async function timeOfPosition(
-  tx: Db, reading: Reading, entry: Id, place: ReadingPosition, saidAt?: Date,
+  tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
 ): Promise<Date | null> {
-  const { page = null, percent = null } = place
-  const since = saidAt?.toISOString() ?? null
-  const [others] = await tx.select({
+  const { page = null, percent = null } = position
+  const reportTime = reportedAt?.toISOString() ?? null
+  const [otherEntries] = await tx.select({
     latest: max(readingLog.placedAt),
-    areFurther: sql<boolean | null>`bool_or(reading_log.placed_at >= ${since}
+    areLaterAndFurther: sql<boolean | null>`bool_or(reading_log.placed_at >= ${reportTime}
       and (reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float))`,
-  }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entry)))
-  if (saidAt && others?.areFurther) return saidAt
-  if (reading.status === 'read' && !isNewPosition(reading, place)) return null
-  const latest = Number(others?.latest ?? 0)
-  const isLast = saidAt !== undefined && Number(saidAt) > latest
+  }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
+  if (reportedAt && otherEntries?.areLaterAndFurther) return reportedAt
+  if (reading.status === 'read' && !isNewPosition(reading, position)) return null
+  const latest = Number(otherEntries?.latest ?? 0)
+  const isLatest = reportedAt !== undefined && Number(reportedAt) > latest
   // No two places of a book are given at once, whatever the clock says.
-  return new Date(Math.max(Number(isLast ? saidAt : now()), latest + 1))
+  return new Date(Math.max(Number(isLatest ? reportedAt : now()), latest + 1))
 }
 
 /** Puts a book where the log has it last. */
 export async function latestPositionChange(tx: Db, reading: Reading): Promise<ReadingChange> {
-  const [last] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
+  const [latest] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
     .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt)))
     .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(1)
-  return last ? positionChange(reading, last) : {}
+  return latest ? positionChange(reading, latest) : {}
 }

@@ -14,12 +14,12 @@ import { move, positionChange, type ReadingChange, type ReadingPosition, type Re
 import { libraryTransaction, requireOwnReading, saveReading, userBook } from './readings'
 
 /** Reading takes a book off the pile, or up again. */
-export function statusChangeByReading(reading: Reading, today: string): ReadingChange {
+export function statusChangeOnProgress(reading: Reading, today: string): ReadingChange {
   return reading.status === 'tbr' || reading.status === 'paused' ? move(reading, 'reading', today) : {}
 }
 
 /** The hour at which a finished book was read can fill a square of a bingo card. */
-export function badgeTriggers({ status }: Reading): ChangeKind[] {
+export function changeKindsFor({ status }: Reading): ChangeKind[] {
   return status === 'read' ? ['log', 'books'] : ['log']
 }
 
@@ -29,36 +29,38 @@ export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
 }
 
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
-  const { id: ownId, page = null, minutes, percent } = input
+  const { id: deviceId, page = null, minutes } = input
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, id)
-    const saidAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
-    const at = saidAt ?? now()
+    const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
+    const at = reportedAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
-    const share = percentWithoutPage(reading, page, percent)
+    const percent = percentWithoutPage(reading, page, input.percent)
     // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
     const isAtEnd = reading.status === 'read' && page !== null
       && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
-    const place: ReadingPosition = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
+    const hasOnlyPercent = !page && percent !== null
+    const position: ReadingPosition = { page: isAtEnd || hasOnlyPercent ? null : page, percent }
     // What arrives after later reading may have been the first to reach its page.
-    const isNew = isNewPosition(reading, place) || (lastReadAt > at && place.page !== null)
+    const isNew = isNewPosition(reading, position) || (lastReadAt > at && position.page !== null)
     if (minutes || isNew) {
-      const entry = ownId ?? randomUUID()
+      const entryId = deviceId ?? randomUUID()
       const [added] = await tx.insert(readingLog).values({
-        id: entry, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
-        startPage: reading.progressPage, savedPage: place.page, savedPercent: place.percent,
-        placedAt: isNew ? await timeOfPosition(tx, reading, entry, place, saidAt) : null,
+        id: entryId, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
+        startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
+        placedAt: isNew ? await timeOfPosition(tx, reading, entryId, position, reportedAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
-      if (!added) return progressResult(tx, reader.id, id, day)
+      const isRetry = !added
+      if (isRetry) return progressResult(tx, reader.id, id, day)
     }
     await saveReading(tx, reading, {
-      ...statusChangeByReading(reading, day),
-      ...isNew ? await latestPositionChange(tx, reading) : positionChange(reading, place),
+      ...statusChangeOnProgress(reading, day),
+      ...isNew ? await latestPositionChange(tx, reading) : positionChange(reading, position),
       lastReadAt,
     })
     await awardStamps(tx, reader.id, day)
-    await awardBadges(tx, reader.id, { today: day, changed: badgeTriggers(reading), userBookId: id })
+    await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId: id })
     return progressResult(tx, reader.id, id, day)
   })
 }

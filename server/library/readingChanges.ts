@@ -7,10 +7,10 @@ export type Reading = typeof userBooks.$inferSelect & { pageTotal: number | null
 export type ReadingChange = Partial<typeof userBooks.$inferInsert>
 
 /** What a change of status looks at. A book that is being added has no status yet. */
-type Movable = { status: Status | null } & Pick<Reading,
+type ReadingState = { status: Status | null } & Pick<Reading,
   'startedOn' | 'startedFromTbrOn' | 'tbrOn' | 'progressPage' | 'percent' | 'pageBefore' | 'percentBefore' | 'pageTotal'>
 
-export const blankReading: Movable = {
+export const blankReading: ReadingState = {
   status: null, startedOn: null, startedFromTbrOn: null, tbrOn: null, progressPage: 0, percent: 0, pageBefore: null,
   percentBefore: null, pageTotal: null,
 }
@@ -21,28 +21,29 @@ export function percentOf(page: number, pageTotal: number | null): number | null
 }
 
 /** All that changes with the status of a reading. Choosing the status it has changes nothing. */
-export function move(reading: Movable, to: Status, today: Day): ReadingChange {
+export function move(reading: ReadingState, to: Status, today: Day): ReadingChange {
   if (to === reading.status) return {}
   return {
     status: to,
-    ...(reading.status === 'read' && reopen(reading)),
-    ...(to === 'read' && finish(reading, today)),
-    ...(to === 'reading' && begin(reading, today)),
+    ...(reading.status === 'read' && reopenChange(reading)),
+    ...(to === 'read' && finishChange(reading, today)),
+    ...(to === 'reading' && startChange(reading, today)),
     ...(to === 'tbr' && { tbrOn: reading.tbrOn ?? today }),
   }
 }
 
 /** Who had got somewhere in a book before began it on a day that nobody has said. One from the pile begins anew. */
-function begin(reading: Movable, today: Day): ReadingChange {
+function startChange(reading: ReadingState, today: Day): ReadingChange {
   const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
-  const progress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
+  const hasProgress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
+  const wasStartedEarlier = hasProgress && status !== 'tbr'
   return {
-    startedOn: startedOn ?? (progress && status !== 'tbr' ? null : today),
+    startedOn: startedOn ?? (wasStartedEarlier ? null : today),
     startedFromTbrOn: status === 'tbr' ? today : startedFromTbrOn,
   }
 }
 
-function finish({ startedOn, progressPage, percent, pageTotal }: Movable, today: Day): ReadingChange {
+function finishChange({ startedOn, progressPage, percent, pageTotal }: ReadingState, today: Day): ReadingChange {
   return {
     // Who flew west may have started tomorrow.
     finishedOn: startedOn && startedOn > today ? startedOn : today,
@@ -53,7 +54,7 @@ function finish({ startedOn, progressPage, percent, pageTotal }: Movable, today:
   }
 }
 
-function reopen({ pageBefore, percentBefore, pageTotal }: Movable): ReadingChange {
+function reopenChange({ pageBefore, percentBefore, pageTotal }: ReadingState): ReadingChange {
   const progressPage = pageBefore ?? 0
   return {
     finishedOn: null,

@@ -65,28 +65,29 @@ test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tue
 test('over midnight each day earns its stamp, and the session stays one', async () => {
   const userBookId = await newBook('tbr')
   await ada.post('/sessions', { ...overMidnight, userBookId })
-  const answer = await ada.post<SessionResult>('/sessions', { ...overMidnight, userBookId, endPage: 70 })
-  expect(answer.today).toMatchObject({ date: '2025-03-11', minutes: 45, stamped: true, currentStreak: 2 })
-  expect(answer.session).toMatchObject({ durationS: 70 * 60, localDate: '2025-03-11' })
-  expect(answer.userBook).toMatchObject({ startedOn: '2025-03-10', minutesTotal: 70, secondsPerPage: 60 })
+  const result = await ada.post<SessionResult>('/sessions', { ...overMidnight, userBookId, endPage: 70 })
+  expect(result.today).toMatchObject({ date: '2025-03-11', minutes: 45, stamped: true, currentStreak: 2 })
+  expect(result.session).toMatchObject({ durationS: 70 * 60, localDate: '2025-03-11' })
+  expect(result.userBook).toMatchObject({ startedOn: '2025-03-10', minutesTotal: 70, secondsPerPage: 60 })
 
   const { week } = await ada.get<HomeData>('/home?date=2025-03-11')
   expect(week.slice(0, 3).map(({ state }) => state)).toEqual(['stamp', 'stamp', 'future'])
-  const told = async (period: string) => {
+  const recapOf = async (period: string) => {
     const { sessions, pages } = await ada.get<RecapDay>(`/recap?${period}&today=2025-03-11`)
     return [sessions, pages]
   }
-  expect([await told('date=2025-03-10'), await told('date=2025-03-11'), await told('from=2025-03-10&date=2025-03-11')])
-    .toEqual([[1, 0], [1, 70], [1, 70]])
+  expect(await recapOf('date=2025-03-10')).toEqual([1, 0])
+  expect(await recapOf('date=2025-03-11')).toEqual([1, 70])
+  expect(await recapOf('from=2025-03-10&date=2025-03-11')).toEqual([1, 70])
 })
 
 test('the answer holds the session, the book and the day with its stamp', async () => {
   await ada.patch('/streak', { threshold: 'min10', today: '2025-03-10' })
   const userBookId = await newBook()
-  const answer = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 48, userBookId })
-  expect(answer.session).toEqual({ ...stopped, endPage: 48, userBookId })
-  expect(answer.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-10T20:12:00.000Z' })
-  expect(answer.today).toEqual({
+  const result = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 48, userBookId })
+  expect(result.session).toEqual({ ...stopped, endPage: 48, userBookId })
+  expect(result.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-10T20:12:00.000Z' })
+  expect(result.today).toEqual({
     date: '2025-03-10', minutes: 12, goalMinutes: 20, minutesLeft: 0, stampMinutes: 10, stamped: true, currentStreak: 1,
   })
 })
@@ -116,12 +117,12 @@ test('a repeated save answers again the badges that the first one earned', async
 test.each([
   ['what was read since the session keeps its page', 90, 90],
   ['a page given in a pause of the session is behind its last one', 45, 50],
-])('%s', async (_, given, page) => {
+])('%s', async (_, earlierPage, expectedPage) => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
-  await ada.post(`/library/${userBookId}/progress`, { page: given, minutes: 0, localDate: '2025-03-11' })
+  await ada.post(`/library/${userBookId}/progress`, { page: earlierPage, minutes: 0, localDate: '2025-03-11' })
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 50, userBookId })
-  expect(userBook.progressPage).toBe(page)
+  expect(userBook.progressPage).toBe(expectedPage)
   const late = await ada.post<SessionResult>('/sessions', { ...stopped, id: otherId, userBookId })
   expect(late.userBook.lastReadAt).toBe('2025-03-11T00:30:00.000Z')
 })
@@ -147,8 +148,8 @@ test.each([
 ])('no session is refused for its clock: %s', async (_, localDate, day) => {
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
   const session = { ...stopped, startedAt: `${localDate}T12:00:00.000Z`, localDate, userBookId: await newBook() }
-  const answer = await ada.post<SessionResult>('/sessions', session)
-  expect([answer.session.localDate, answer.today.date, await minutesOn(day)]).toEqual([day, day, 12])
+  const result = await ada.post<SessionResult>('/sessions', session)
+  expect([result.session.localDate, result.today.date, await minutesOn(day)]).toEqual([day, day, 12])
 })
 
 test('a book without pages takes its percentage from the session, however late that arrives', async () => {
@@ -160,12 +161,12 @@ test('a book without pages takes its percentage from the session, however late t
     })
     return userBook.percent
   }
-  const give = (percent: number) =>
+  const logPercent = (percent: number) =>
     ada.post(`/library/${userBookId}/progress`, { page: 0, percent, minutes: 0, localDate: '2025-03-11' })
   expect([await save(), await save(85), await save(85)]).toEqual([30, 85, 85])
-  await give(35)
+  await logPercent(35)
   expect(await save(85), 'put right since').toBe(35)
-  await give(40)
+  await logPercent(40)
   expect(await save(38, { id: otherId }), 'heard further since').toBe(40)
   expect((await ada.get<HomeData>('/home?date=2025-03-11')).today, 'a grown percentage is progress').toMatchObject({ minutes: 0, stamped: true })
 })
@@ -174,8 +175,8 @@ test('a book counted in percent stands on its page when the catalogue learns of 
   const workId = await addWork(server.db, 'The Long Listen', { pages: null })
   const userBookId = await addBook(server.db, ada, { workId, status: 'reading', format: 'audio' })
   const listen = async (percent: number, minutes: number) => {
-    const sent = { page: 0, percent, minutes, localDate: '2025-03-11' }
-    return (await ada.post<SessionResult>(`/library/${userBookId}/progress`, sent)).userBook.progressPage
+    const progress = { page: 0, percent, minutes, localDate: '2025-03-11' }
+    return (await ada.post<SessionResult>(`/library/${userBookId}/progress`, progress)).userBook.progressPage
   }
   await listen(40, 30)
   await server.db.update(works).set({ pages: 200 }).where(eq(works.id, workId))

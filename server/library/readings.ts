@@ -25,9 +25,9 @@ export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Pro
  * For transactions that write to libraries among other things, or to what is between readers. All are held until the
  * end, and always in the same order, so that two writes that concern the same people never wait for ever.
  */
-export async function lockLibraries(tx: Db, ids: Id[]) {
+export async function lockLibraries(tx: Db, readers: Id[]) {
   await tx.select({ userId: readerSettings.userId }).from(readerSettings)
-    .where(inArray(readerSettings.userId, ids)).orderBy(readerSettings.userId).for('update')
+    .where(inArray(readerSettings.userId, readers)).orderBy(readerSettings.userId).for('update')
 }
 
 /** The reader's own reading; `not_found` for any other. */
@@ -60,7 +60,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
     await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   }
   if (change.finishedOn !== undefined) {
-    await leaveYears(tx, reading.id, change.finishedOn)
+    await removeFromOtherYears(tx, reading.id, change.finishedOn)
     await updatePreservedFinish(tx, reading, change.finishedOn)
   }
   const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
@@ -69,7 +69,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
 }
 
 /** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */
-async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
+async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
   const year = finishedOn ? Number(finishedOn.slice(0, 4)) : 0
   await tx.delete(top5Books).where(sql`top5_books.user_book_id = ${id} and top5_books.year <> ${year}`)
   // A winter card spans two years; its board leaves out by itself what lies outside the winter.
@@ -95,9 +95,10 @@ interface Dates {
 }
 
 /** A finish day belongs to a finished book and to no day before its start; no day that is given lies in the future. */
-export function requireValidDates(given: Dates, after: Dates & { status?: Status }, today: Day) {
-  if (given.finishedOn && after.status !== 'read') throw new ApiError('finished_needs_read', 'finishedOn')
-  if (given.finishedOn && given.finishedOn > today) throw new ApiError('finished_in_future', 'finishedOn')
-  if (given.startedOn && given.startedOn > today) throw new ApiError('invalid_body', 'startedOn')
-  if (after.startedOn && after.finishedOn && after.startedOn > after.finishedOn) throw new ApiError('invalid_dates')
+export function requireValidDates(input: Dates, changedReading: Dates & { status?: Status }, today: Day) {
+  if (input.finishedOn && changedReading.status !== 'read') throw new ApiError('finished_needs_read', 'finishedOn')
+  if (input.finishedOn && input.finishedOn > today) throw new ApiError('finished_in_future', 'finishedOn')
+  if (input.startedOn && input.startedOn > today) throw new ApiError('invalid_body', 'startedOn')
+  const { startedOn, finishedOn } = changedReading
+  if (startedOn && finishedOn && startedOn > finishedOn) throw new ApiError('invalid_dates')
 }

@@ -15,7 +15,7 @@ import { move, pageCountChange, blankReading, type ReadingChange, type Reading }
 import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
-const lastUsedFirst = sql`least(
+const byLastUse = sql`least(
     greatest(user_books.last_read_at, user_books.updated_at), greatest(mine.last_read_at, mine.updated_at)) desc,
   user_books.reread_index desc, user_books.id`
 
@@ -23,7 +23,7 @@ export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonT
   return queryJsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} ${status ? sql`and user_books.status = ${status}` : sql``}
-    order by ${lastUsedFirst}`)
+    order by ${byLastUse}`)
 }
 
 export interface NewBook {
@@ -49,23 +49,23 @@ export interface NewBook {
 export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
   const pages = book.pageCount ?? requireFound(work).pages
-  const present = await tx.select({ id: userBooks.id }).from(userBooks)
+  const existingReadings = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId)))
-  if (present.length) return present.find(({ id }) => id === book.id)?.id ?? null
+  if (existingReadings.length) return existingReadings.find(({ id }) => id === book.id)?.id ?? null
 
-  const moved = move(
+  const statusColumns = move(
     { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
   const [added] = await tx.insert(userBooks).values({
     id: book.id,
     startedOn: book.startedOn,
-    ...moved,
+    ...statusColumns,
     ...(book.finishedOn && { finishedOn: book.finishedOn }),
     userId: reader,
     workId: book.workId,
     title: book.title,
     status: book.status,
     format: book.format,
-    rating: book.status === 'read' ? ratedBefore(reader, book.workId) : null,
+    rating: book.status === 'read' ? quickRating(reader, book.workId) : null,
     pageCount: pages,
     addedOn: book.localDate,
     scanned: book.scanned ?? false,
@@ -80,7 +80,7 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
 }
 
 /** The stars that the reader gave the book in passing, before it stood on a shelf. */
-const ratedBefore = (reader: Id, workId: Id) => sql`(
+const quickRating = (reader: Id, workId: Id) => sql`(
   select rating from quick_ratings where user_id = ${reader} and work_id = ${workId})`
 
 export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {
@@ -105,9 +105,9 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
 
     await saveReading(tx, reading, change)
     // No badge asks for ratings.
-    const counts = Object.keys(change).some(key => key !== 'rating')
-    const cause: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
-    const newBadges = counts ? await awardBadges(tx, reader, cause) : []
+    const affectsBadges = Object.keys(change).some(key => key !== 'rating')
+    const trigger: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
+    const newBadges = affectsBadges ? await awardBadges(tx, reader, trigger) : []
     return { ...(await userBook(tx, reader, id)).parse(), newBadges }
   })
 }
@@ -116,7 +116,7 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
     const reading = await requireOwnReading(tx, reader, id)
     await preserveFinishOfReading(tx, reading)
-    await passOnShelves(tx, reading)
+    await keepOnShelves(tx, reading)
     // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
     await notifyFellowReaders(tx, reader, [reading.workId])
@@ -124,7 +124,7 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
 }
 
 /** Own shelves hold a work as long as any reading of it is left: a private one goes on hiding it. */
-async function passOnShelves(tx: Db, { id, userId, workId }: Reading) {
+async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
     select shelf_id, left_over.id, place from shelf_books cross join (
@@ -153,7 +153,8 @@ export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBoo
       .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))
       .orderBy(desc(userBooks.rereadIndex)).limit(1)
     const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = requireFound(newest)
-    if (status !== 'read' && status !== 'dnf') return userBook(tx, reader.id, requireFound(newest).id)
+    const isOver = status === 'read' || status === 'dnf'
+    if (!isOver) return userBook(tx, reader.id, requireFound(newest).id)
 
     await preserveFinishesBeforeReread(tx, reader.id, workId)
     const today = todayIn(reader.timeZone)
