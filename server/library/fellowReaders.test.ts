@@ -6,7 +6,7 @@ import { addBook, addBuddyRead, addWork, setClock, useServer } from '../testing'
 const server = useServer()
 const localDate = '2025-03-10'
 
-test('whoever reads along hears of a page, a finish, a new reading and a removal', async () => {
+test('notifies the members of a shared read of progress, a finish, a reread and a removal', async () => {
   setClock(`${localDate}T20:00:00Z`)
   const ada = await server.reader('ada')
   const bo = await server.reader('bo')

@@ -23,7 +23,7 @@ test.each([
   [{ status: 'lost' }, 'invalid_body'],
   [{ status: 'tbr', localDate: '2025-03-14' }, 'invalid_body'],
   [{ status: 'tbr', bookId: 'ffffffff-0000-4000-8000-000000000000' }, 'not_found'],
-])('adding %o: %o', async (book, expected) => {
+])('adding a book with %o results in %o', async (book, expected) => {
   const body = { bookId: await addWork(server.db, 'Harbour', { pages: 300 }), localDate, ...book }
   if (typeof expected === 'string') return expect(await ada.errorCode('POST', '/library', body)).toBe(expected)
   expect(await ada.post<UserBook>('/library', body)).toMatchObject({ ...expected, pageCount: 300, position: null })
@@ -43,7 +43,7 @@ test.each([
   ['read', { finishedOn: '2025-02-01' }, { finishedOn: '2025-02-01', percent: 100 }],
   ['read', { finishedOn: '2024-12-31' }, 'invalid_dates'],
   ['read', { status: 'dnf' }, { finishedOn: null, progressPage: 0, percent: 0 }],
-] as const)('a book that is %s, changed by %o: %o', async (status, change, expected) => {
+] as const)('changing a %s book by %o results in %o', async (status, change, expected) => {
   const details = {
     reading: { progressPage: 50, percent: 25, startedOn: '2025-03-01' },
     read: { progressPage: 200, percent: 100, startedOn: '2025-01-01', finishedOn: '2025-01-09' },
@@ -57,7 +57,7 @@ test.each([
   }
 })
 
-test('a finish answers the badges that it earned, once', async () => {
+test('finishing a book returns new badges only the first time', async () => {
   const path = `/library/${await addBook(server.db, ada, { status: 'reading', pageCount: 600 })}`
   const finish = async () => {
     const { newBadges } = await ada.patch<ChangedUserBook>(path, { localDate, status: 'read' })
@@ -67,7 +67,7 @@ test('a finish answers the badges that it earned, once', async () => {
   expect(await finish()).toEqual([])
 })
 
-test('a finish taken back brings back the page, and takes the book off the lists of finished ones', async () => {
+test('reopening a finished book restores its page and removes it from the top 5', async () => {
   const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200, progressPage: 50, percent: 25 })
   await ada.put('/home/books', { chosen: [id] })
   await ada.patch(`/library/${id}`, { localDate, status: 'read' })
@@ -77,7 +77,7 @@ test('a finish taken back brings back the page, and takes the book off the lists
   const reopened = await ada.patch<UserBook>(`/library/${id}`, { localDate, status: 'reading' })
   expect(reopened).toMatchObject({ progressPage: 50, percent: 25, finishedOn: null })
   expect(await ada.get<Top5List>('/top5/2025')).toMatchObject({ books: [], candidates: [], saved: true })
-  expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a choice is made anew').toEqual([])
+  expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a reopened book isn’t chosen for the home screen again').toEqual([])
 })
 
 test.each<[Status, Parameters<typeof addBook>[2], string | null]>([
@@ -87,28 +87,28 @@ test.each<[Status, Parameters<typeof addBook>[2], string | null]>([
   ['tbr', { progressPage: 400 }, localDate],
   ['paused', {}, localDate],
   ['read', {}, localDate],
-])('a book without a first day, marked as %s at %o and then taken up again, began on %s', async (status, position, startedOn) => {
+])('a book without a start date, marked as %s at %o and then as reading, gets the start date %s', async (status, position, startedOn) => {
   const path = `/library/${await addBook(server.db, ada, { status: 'reading', ...position })}`
   await ada.patch(path, { localDate, status })
   expect(await ada.patch(path, { localDate, status: 'reading' })).toMatchObject({ ...position, startedOn })
 })
 
 test.each([
-  ['a page further on', { pageCount: 200 }, { page: 60, minutes: 15 }, { progressPage: 60, percent: 30, minutesTotal: 15 }],
-  ['minutes alone', { pageCount: 200, percent: 25 }, { minutes: 15 }, { progressPage: 50, percent: 25, minutesTotal: 15 }],
-  ['past the end of another edition', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 200, percent: 100, status: 'reading' }],
-  ['percent of a book without pages', {}, { page: 0, minutes: 5, percent: 42 }, { percent: 42 }],
-  ['percent of a book with pages', { pageCount: 200 }, { page: 50, minutes: 5, percent: 42 }, { percent: 25 }],
-  ['a book from the pile', { pageCount: 200, status: 'tbr' as const }, { page: 10, minutes: 0 }, { status: 'reading', startedOn: localDate }],
-  ['a finished book', { pageCount: 200, status: 'read' as const, progressPage: 200, percent: 100 }, { page: 20, minutes: 5 }, { status: 'read', progressPage: 200, percent: 100, minutesTotal: 5 }],
-])('progress: %s', async (_, book, progress, expected) => {
+  ['a later page', { pageCount: 200 }, { page: 60, minutes: 15 }, { progressPage: 60, percent: 30, minutesTotal: 15 }],
+  ['minutes without a page', { pageCount: 200, percent: 25 }, { minutes: 15 }, { progressPage: 50, percent: 25, minutesTotal: 15 }],
+  ['a page beyond the end of the book', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 200, percent: 100, status: 'reading' }],
+  ['a percentage of a book without pages', {}, { page: 0, minutes: 5, percent: 42 }, { percent: 42 }],
+  ['a page and a percentage of a book with pages', { pageCount: 200 }, { page: 50, minutes: 5, percent: 42 }, { percent: 25 }],
+  ['a page of a TBR book', { pageCount: 200, status: 'tbr' as const }, { page: 10, minutes: 0 }, { status: 'reading', startedOn: localDate }],
+  ['a page of a finished book', { pageCount: 200, status: 'read' as const, progressPage: 200, percent: 100 }, { page: 20, minutes: 5 }, { status: 'read', progressPage: 200, percent: 100, minutesTotal: 5 }],
+])('updates the book and the day after logging %s', async (_, book, progress, expected) => {
   const id = await addBook(server.db, ada, { status: 'reading', progressPage: 50, ...book })
   const { userBook, today } = await ada.post<ProgressResult>(`/library/${id}/progress`, { ...progress, localDate })
   expect(userBook).toMatchObject(expected)
   expect(today).toMatchObject({ minutes: progress.minutes, minutesLeft: 20 - progress.minutes })
 })
 
-test('reading a work again opens one new reading, and the first goes on counting', async () => {
+test('starting a reread twice adds one reading and keeps the finished one', async () => {
   const id = await addBook(server.db, ada, {
     status: 'read', finishedOn: '2024-05-05', rating: 4, private: true, format: 'audio', coverColor: '#112233',
   })
@@ -149,7 +149,7 @@ test.each([
   [{ moods: ['sad', 'sad'] }, 'invalid_body'],
   [{ warnings: [{ topic: 'war', strength: 'light' }, { topic: 'war', strength: 'heavy' }] }, 'invalid_body'],
   [{ pace: undefined }, 'invalid_body'],
-])('review with %o: %s', async (change, code) => {
+])('saving a review with %o results in the error %s', async (change, code) => {
   const path = `/library/${await addBook(server.db, ada)}/review`
   const body = { ...review, ...change }
   if (code) expect(await ada.errorCode('PUT', path, body)).toBe(code)

@@ -8,7 +8,7 @@ const server = useServer()
 const [firstDay, lastDay] = ['2025-03-01', '2025-03-14']
 const pageCount = 900
 
-/** Numbers that look thrown, and are the same for each seed. */
+/** Returns pseudo-random numbers that are the same for each seed. */
 function seededRandom(seed: number) {
   let state = seed * 7919
   const upTo = (max: number) => {
@@ -19,8 +19,8 @@ function seededRandom(seed: number) {
 }
 
 /**
- * Two weeks with a book. Its reader mistypes pages and puts them right, loses answers and sends again, and reads
- * offline, of which the server hears days later and in any order. Answers what was truly read.
+ * Simulates two weeks with one book and returns what was really read on each day. The reader mistypes and corrects
+ * pages, retries requests whose response was lost, and reads offline, so some requests arrive days later in any order.
  */
 async function readFor2Weeks(seed: number) {
   const { upTo, happens } = seededRandom(seed)
@@ -89,7 +89,7 @@ async function readFor2Weeks(seed: number) {
   return { reader, userBookId, readByDay, page }
 }
 
-test.each([1, 2, 3])('each page counts once, on the day on which it was read: reader %i', async seed => {
+test.each([1, 2, 3])('counts each page once, on the day on which it was read (seed %i)', async seed => {
   const { reader, userBookId, readByDay, page } = await readFor2Weeks(seed)
   expect((await reader.get<UserBook>(`/library/${userBookId}`)).progressPage).toBe(page)
   for (let day: Day = firstDay; day <= lastDay; day = addDays(day, 1)) {
@@ -103,7 +103,7 @@ test.each([1, 2, 3])('each page counts once, on the day on which it was read: re
 type Step = number | 'finish'
 const evenings: Day[] = ['2025-03-01', '2025-03-02', '2025-03-03', '2025-03-04', '2025-03-05']
 
-/** The pages of each evening, when one thing was told of the book on each. */
+/** Reports one position each evening and returns the number of pages counted for each. */
 async function pagesPerEvening(steps: Step[], book: Parameters<typeof addBook>[2], inPercent = false) {
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', ...book })
@@ -123,31 +123,31 @@ async function pagesPerEvening(steps: Step[], book: Parameters<typeof addBook>[2
 }
 
 test.each<[string, Step[], number[]]>([
-  ['21 for 210, found on the next evening', [100, 200, 21, 240], [100, 100, 0, 40]],
-  ['and as far as before is far enough', [100, 200, 21, 200], [100, 100, 0, 0]],
-  ['a page further on, but not so far: it was no slip', [100, 200, 21, 60], [21, 0, 0, 39]],
-  ['420 for 42', [420, 42, 60], [42, 0, 18]],
-  ['the finish leaves a slip open', [200, 21, 'finish', 240], [200, 0, 0, 40]],
-  ['one slip after the other', [200, 21, 240, 25, 260], [200, 0, 40, 0, 20]],
-])('a page put back: %s', async (_, steps, pages) => {
+  ['21 is a typing error if the next page is further on than before', [100, 200, 21, 240], [100, 100, 0, 40]],
+  ['21 is a typing error if the next page is the same as before', [100, 200, 21, 200], [100, 100, 0, 0]],
+  ['21 is a correction if the next page is lower than before', [100, 200, 21, 60], [21, 0, 0, 39]],
+  ['420 is a typing error if 42 follows', [420, 42, 60], [42, 0, 18]],
+  ['21 is a typing error even if the book was finished in between', [200, 21, 'finish', 240], [200, 0, 0, 40]],
+  ['21 and 25 are both typing errors', [200, 21, 240, 25, 260], [200, 0, 40, 0, 20]],
+])('counts the pages of each evening: %s', async (_, steps, pages) => {
   expect(await pagesPerEvening(steps, { pageCount: 900 })).toEqual(pages)
 })
 
-test('a percentage put back by mistake gives the pages back as well', async () => {
+test('a percentage that was entered too low by mistake doesn’t reduce the pages counted before', async () => {
   expect(await pagesPerEvening([50, 6, 70], {}, true)).toEqual([50, 0, 20])
 })
 
 test.each<[string, Parameters<typeof addBook>[2], number[]]>([
-  ['being read', { imported: true }, [0, 12]],
-  ['waiting', { imported: true, status: 'tbr' }, [143, 12]],
-])('where a reader stood when they came is not read that day: a book imported as %s', async (_, book, pages) => {
+  ['no pages up to the first position of a book imported as being read', { imported: true }, [0, 12]],
+  ['all pages up to the first position of a book imported as TBR', { imported: true, status: 'tbr' }, [143, 12]],
+])('counts %s', async (_, book, pages) => {
   expect(await pagesPerEvening([143, 155], { pageCount: 300, ...book })).toEqual(pages)
 })
 
 test.each<[string, [page: number, at: string][], number, number[]]>([
-  ['a slip was put right before that', [[420, '2025-03-01T21:00:00Z'], [42, '2025-03-01T21:01:00Z']], 42, [42, 0]],
-  ['the book was read on elsewhere', [[150, '2025-03-02T20:00:00Z'], [120, '2025-03-01T21:00:00Z']], 150, [120, 30]],
-])('progress that arrives days later counts on its own evening: %s', async (_, entries, progressPage, pages) => {
+  ['with a typing error that was corrected at once', [[420, '2025-03-01T21:00:00Z'], [42, '2025-03-01T21:01:00Z']], 42, [42, 0]],
+  ['after later progress has arrived', [[150, '2025-03-02T20:00:00Z'], [120, '2025-03-01T21:00:00Z']], 150, [120, 30]],
+])('counts progress that arrives late on the day it was made, %s', async (_, entries, progressPage, pages) => {
   setClock('2025-03-04T08:00:00Z')
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
@@ -160,13 +160,13 @@ test.each<[string, [page: number, at: string][], number, number[]]>([
 })
 
 test.each<[string, [page: number, minutes: number][], number | null]>([
-  ['with minutes and pages', [[20, 30], [40, 10]], 60],
-  ['half read before', [[200, 0], [230, 30]], 60],
-  ['half read before, told with the first minutes', [[120, 30], [150, 30]], 60],
+  ['minutes with pages', [[20, 30], [40, 10]], 60],
+  ['a book whose first half was logged without minutes', [[200, 0], [230, 30]], 60],
+  ['a book whose first half was logged with the first minutes', [[120, 30], [150, 30]], 60],
   ['a comic', [[20, 10], [120, 10]], 10],
-  ['only minutes', [[0, 30]], null],
-  ['only pages', [[20, 0]], null],
-])('what is read here tells how fast: %s', async (_, entries, secondsPerPage) => {
+  ['minutes without pages', [[0, 30]], null],
+  ['pages without minutes', [[20, 0]], null],
+])('calculates the seconds per page from %s', async (_, entries, secondsPerPage) => {
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
   for (const [page, minutes] of entries) {

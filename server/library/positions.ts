@@ -5,13 +5,13 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import { positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 
-/** Pages say more. But a device that hasn't heard of them yet goes on counting in percent, on page 0. */
+/** The percentage to save: none if there is a page. A device that doesn't know the page count yet sends page 0. */
 export const percentWithoutPage = (
   { pageTotal }: Reading, page: number | null, percent?: number | null,
 ): number | null =>
   pageTotal && page ? null : percent ?? null
 
-/** Whether a book doesn't stand there already. A finished one may have been read further than it was known to be. */
+/** Whether the book isn't at this position yet. A finished book is compared with its position before the finish. */
 export function isNewPosition(reading: Reading, { page, percent }: ReadingPosition): boolean {
   const { status, progressPage, pageBefore, percentBefore } = reading
   if (status === 'read') return (page ?? 0) > (pageBefore ?? 0) || (percent ?? 0) > (percentBefore ?? 0)
@@ -19,8 +19,8 @@ export function isNewPosition(reading: Reading, { page, percent }: ReadingPositi
 }
 
 /**
- * Since when a book stands where an entry of the log puts it: from now on. But what arrives late, such as a session
- * that waited for its connection, belongs to `saidAt`. It takes nothing back that has been given since further on.
+ * Returns the time from which a log entry sets the book's position. The entry with the latest time wins. An entry that
+ * was sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
  */
 export async function timeOfPosition(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
@@ -36,11 +36,11 @@ export async function timeOfPosition(
   if (reading.status === 'read' && !isNewPosition(reading, position)) return null
   const latest = Number(otherEntries?.latest ?? 0)
   const isLatest = reportedAt !== undefined && Number(reportedAt) > latest
-  // No two places of a book are given at once, whatever the clock says.
+  // Two entries of a book never get the same time, even if the clock was put back.
   return new Date(Math.max(Number(isLatest ? reportedAt : now()), latest + 1))
 }
 
-/** Puts a book where the log has it last. */
+/** The columns that move a book to the latest position in its log. */
 export async function latestPositionChange(tx: Db, reading: Reading): Promise<ReadingChange> {
   const [latest] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
     .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt)))

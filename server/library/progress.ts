@@ -13,17 +13,17 @@ import { isNewPosition, latestPositionChange, percentWithoutPage, timeOfPosition
 import { move, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading, userBook } from './readings'
 
-/** Reading takes a book off the pile, or up again. */
+/** Reading a TBR or paused book changes its status to `reading`. */
 export function statusChangeOnProgress(reading: Reading, today: string): ReadingChange {
   return reading.status === 'tbr' || reading.status === 'paused' ? move(reading, 'reading', today) : {}
 }
 
-/** The hour at which a finished book was read can fill a square of a bingo card. */
+/** New log entries of a finished book also affect bingo cards, which have a square for books read at night. */
 export function changeKindsFor({ status }: Reading): ChangeKind[] {
   return status === 'read' ? ['log', 'books'] : ['log']
 }
 
-/** However long ago that was: reading waits for its connection. A clock that runs days ahead gets today. */
+/** The device's date, however old, since progress may arrive late. Today if the device's clock is days ahead. */
 export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
   return localDate > addDays(utcDay(), 1) ? todayIn(timeZone) : localDate
 }
@@ -37,12 +37,12 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
     const at = reportedAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
     const percent = percentWithoutPage(reading, page, input.percent)
-    // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
+    // A finished book is shown on its last page, so that page or a later one isn't a new position.
     const isAtEnd = reading.status === 'read' && page !== null
       && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
     const hasOnlyPercent = !page && percent !== null
     const position: ReadingPosition = { page: isAtEnd || hasOnlyPercent ? null : page, percent }
-    // What arrives after later reading may have been the first to reach its page.
+    // Progress that arrives after later reading may have been the first to reach its page.
     const isNew = isNewPosition(reading, position) || (lastReadAt > at && position.page !== null)
     if (minutes || isNew) {
       const entryId = deviceId ?? randomUUID()

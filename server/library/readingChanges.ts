@@ -2,11 +2,11 @@ import type { Status } from '@contract/keys'
 import type { Day } from '@contract/records'
 import type { userBooks } from '../db/schema'
 
-/** A reading as it is stored, with the pages of the reader's copy or else of the work. */
+/** A stored reading, with the page count of the reader's copy or else of the work. */
 export type Reading = typeof userBooks.$inferSelect & { pageTotal: number | null }
 export type ReadingChange = Partial<typeof userBooks.$inferInsert>
 
-/** What a change of status looks at. A book that is being added has no status yet. */
+/** The columns on which a change of status depends. A book that is being added has no status yet. */
 type ReadingState = { status: Status | null } & Pick<Reading,
   'startedOn' | 'startedFromTbrOn' | 'tbrOn' | 'progressPage' | 'percent' | 'pageBefore' | 'percentBefore' | 'pageTotal'>
 
@@ -15,12 +15,12 @@ export const blankReading: ReadingState = {
   percentBefore: null, pageTotal: null,
 }
 
-/** Progress in percent; null when nobody knows how many pages there are. */
+/** Progress in percent, or null if the page count is unknown. */
 export function percentOf(page: number, pageTotal: number | null): number | null {
   return pageTotal ? Math.min(100, Math.round(100 * page / pageTotal)) : null
 }
 
-/** All that changes with the status of a reading. Choosing the status it has changes nothing. */
+/** The columns that change with the status of a reading. */
 export function move(reading: ReadingState, to: Status, today: Day): ReadingChange {
   if (to === reading.status) return {}
   return {
@@ -32,7 +32,7 @@ export function move(reading: ReadingState, to: Status, today: Day): ReadingChan
   }
 }
 
-/** Who had got somewhere in a book before began it on a day that nobody has said. One from the pile begins anew. */
+/** A book that already has progress was started on an unknown day, unless it comes from the TBR. */
 function startChange(reading: ReadingState, today: Day): ReadingChange {
   const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
   const hasProgress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
@@ -45,7 +45,7 @@ function startChange(reading: ReadingState, today: Day): ReadingChange {
 
 function finishChange({ startedOn, progressPage, percent, pageTotal }: ReadingState, today: Day): ReadingChange {
   return {
-    // Who flew west may have started tomorrow.
+    // After a flight west, the book may have been started "tomorrow". It can't be finished before that.
     finishedOn: startedOn && startedOn > today ? startedOn : today,
     progressPage: pageTotal ?? progressPage,
     percent: 100,
@@ -66,8 +66,8 @@ function reopenChange({ pageBefore, percentBefore, pageTotal }: ReadingState): R
 }
 
 /**
- * A copy with another number of pages: the page stays, its share of the book changes. A book that has been counted in
- * percent until now gets its page from them.
+ * The columns that change with the page count. The page stays the same and its percentage is recalculated. If only a
+ * percentage is known, the page is calculated from it.
  */
 export function pageCountChange({ status, progressPage, percent }: Reading, pageCount: number): ReadingChange {
   if (status === 'read') return { pageCount, progressPage: pageCount }
@@ -75,13 +75,13 @@ export function pageCountChange({ status, progressPage, percent }: Reading, page
   return { pageCount, progressPage: page, percent: percentOf(page, pageCount) ?? percent }
 }
 
-/** How far a reader says to be: on a page, or at a percentage of a book without any. */
+/** A position that the reader enters: a page, or a percentage if the book has no page count. */
 export interface ReadingPosition {
   page?: number | null
   percent?: number | null
 }
 
-/** A finished book stays at its end, and goes back to the furthest page should it be opened again. */
+/** A finished book stays at its end, but remembers the furthest position in case the reader reopens it. */
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
   if (reading.status === 'read') {
     return {

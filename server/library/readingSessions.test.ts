@@ -16,7 +16,7 @@ beforeEach(async () => {
 
 const id = '5f1d3c1e-8a55-4b7e-9d7c-0c5a2f6f1a01'
 const otherId = '5f1d3c1e-8a55-4b7e-9d7c-0c5a2f6f1a02'
-/** Twelve minutes on Monday evening, stopped on page 40, where they began. */
+/** Twelve minutes on Monday evening, begun and stopped on page 40. */
 const stopped = {
   id, startedAt: '2025-03-10T20:00:00.000Z', durationS: 720, startPage: 40, endPage: 40, localDate: '2025-03-10',
 }
@@ -35,24 +35,24 @@ const minutesOn = async (date: string) => (await ada.get<HomeData>(`/home?date=$
 type Save = Partial<typeof stopped> & { save?: number, earlier?: SessionDay | SessionDay[] }
 
 test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tuesday?: number }]>([
-  ['stopped, no page given yet', [{}], { page: 40 }],
-  ['the page given in the summary', [{}, { endPage: 56 }], { page: 56 }],
-  ['the answer was lost', [{ endPage: 56 }, { endPage: 56 }], { page: 56 }],
-  ['the page changed twice, and back', [{}, { endPage: 56 }, { endPage: 40 }], { page: 40 }],
-  ['the summary opened a second time', [{}, { endPage: 56 }, {}], { page: 40 }],
-  ['the stop is held up until the page has come', [{ endPage: 56, save: 3 }, { save: 1 }], { page: 56 }],
-  ['the page given after midnight', [{}, { endPage: 56, localDate: '2025-03-11' }], { page: 56 }],
-  ['stopped after midnight', [{ localDate: '2025-03-11' }, {}], { page: 40, monday: 0, tuesday: 12 }],
+  ['a session without a new page', [{}], { page: 40 }],
+  ['a session whose page is saved later', [{}, { endPage: 56 }], { page: 56 }],
+  ['a save that is retried', [{ endPage: 56 }, { endPage: 56 }], { page: 56 }],
+  ['a page that is changed and changed back', [{}, { endPage: 56 }, { endPage: 40 }], { page: 40 }],
+  ['a page that is reset to the first one', [{}, { endPage: 56 }, {}], { page: 40 }],
+  ['an older save that arrives after a newer one', [{ endPage: 56, save: 3 }, { save: 1 }], { page: 56 }],
+  ['a page that is saved after midnight', [{}, { endPage: 56, localDate: '2025-03-11' }], { page: 56 }],
+  ['a session that is saved again with an earlier date', [{ localDate: '2025-03-11' }, {}], { page: 40, monday: 0, tuesday: 12 }],
   ['two sessions', [{ endPage: 50 }, { id: otherId, startPage: 50, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }], { page: 60, monday: 24 }],
-  ['an earlier one arrives late', [{ id: otherId, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }, { endPage: 50 }], { page: 60, monday: 24 }],
-  ['a clock that ran for two days', [{ durationS: 180_000 }], { page: 40, monday: 1440 }],
-  ['read over midnight', [overMidnight, { ...overMidnight, endPage: 56 }], { page: 56, monday: 25, tuesday: 45 }],
-  ['the first save knows of no midnight', [{ ...overMidnight, earlier: undefined }, overMidnight], { page: 40, monday: 0, tuesday: 70 }],
-  ['the last words of a page after midnight', [{ ...overMidnight, durationS: 25 * 60 + 59 }], { page: 40, monday: 26 }],
-  ['the first words before it', [{ ...overMidnight, earlier: { localDate: '2025-03-10', durationS: 59 } }], { page: 40, monday: 0, tuesday: 70 }],
-  ['paused for two nights', [{ ...overMidnight, earlier: [{ localDate: '2025-03-09', durationS: 600 }, overMidnight.earlier] }], { page: 40, sunday: 10, monday: 25, tuesday: 35 }],
-  ['flown west, where it is Monday again', [{ ...overMidnight, localDate: '2025-03-10', earlier: { localDate: '2025-03-11', durationS: 600 } }], { page: 40, monday: 70 }],
-])('minutes count once: %s', async (_, saves, { page, sunday = 0, monday = 12, tuesday = 0 }) => {
+  ['an earlier session that arrives after a later one', [{ id: otherId, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }, { endPage: 50 }], { page: 60, monday: 24 }],
+  ['a timer that ran for two days', [{ durationS: 180_000 }], { page: 40, monday: 1440 }],
+  ['a session over midnight', [overMidnight, { ...overMidnight, endPage: 56 }], { page: 56, monday: 25, tuesday: 45 }],
+  ['a session that is first saved without its earlier day', [{ ...overMidnight, earlier: undefined }, overMidnight], { page: 40, monday: 0, tuesday: 70 }],
+  ['a session with less than a minute after midnight', [{ ...overMidnight, durationS: 25 * 60 + 59 }], { page: 40, monday: 26 }],
+  ['a session with less than a minute before midnight', [{ ...overMidnight, earlier: { localDate: '2025-03-10', durationS: 59 } }], { page: 40, monday: 0, tuesday: 70 }],
+  ['a session over three days', [{ ...overMidnight, earlier: [{ localDate: '2025-03-09', durationS: 600 }, overMidnight.earlier] }], { page: 40, sunday: 10, monday: 25, tuesday: 35 }],
+  ['a flight west, from Tuesday back into Monday', [{ ...overMidnight, localDate: '2025-03-10', earlier: { localDate: '2025-03-11', durationS: 600 } }], { page: 40, monday: 70 }],
+])('counts minutes once for %s', async (_, saves, { page, sunday = 0, monday = 12, tuesday = 0 }) => {
   const userBookId = await newBook()
   for (const save of saves) await ada.post<SessionResult>('/sessions', { ...stopped, ...save, userBookId })
 
@@ -62,7 +62,7 @@ test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tue
   expect([book.progressPage, book.percent, book.minutesTotal]).toEqual([page, page / 2, sunday + monday + tuesday])
 })
 
-test('over midnight each day earns its stamp, and the session stays one', async () => {
+test('a session over midnight earns a stamp on both days and counts as one session', async () => {
   const userBookId = await newBook('tbr')
   await ada.post('/sessions', { ...overMidnight, userBookId })
   const result = await ada.post<SessionResult>('/sessions', { ...overMidnight, userBookId, endPage: 70 })
@@ -81,7 +81,7 @@ test('over midnight each day earns its stamp, and the session stays one', async 
   expect(await recapOf('from=2025-03-10&date=2025-03-11')).toEqual([1, 70])
 })
 
-test('the answer holds the session, the book and the day with its stamp', async () => {
+test('saving a session returns the session, the book and the day with its stamp', async () => {
   await ada.patch('/streak', { threshold: 'min10', today: '2025-03-10' })
   const userBookId = await newBook()
   const result = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 48, userBookId })
@@ -94,13 +94,13 @@ test('the answer holds the session, the book and the day with its stamp', async 
 
 test.each<[Status, Status, number]>([
   ['tbr', 'reading', 56], ['paused', 'reading', 56], ['read', 'read', 40], ['dnf', 'dnf', 40],
-])('a session with a book that is %s leaves it %s on page %i', async (before, status, progressPage) => {
+])('after a session with a %s book, its status is %s and its page %i', async (before, status, progressPage) => {
   const userBookId = await newBook(before)
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 56, userBookId })
   expect(userBook).toMatchObject({ status, progressPage })
 })
 
-test('a repeated save answers again the badges that the first one earned', async () => {
+test('retrying a save returns the badges of the first save again', async () => {
   const userBookId = await newBook()
   const marathon = {
     ...overMidnight, userBookId, startedAt: '2025-03-10T05:00:00.000Z', durationS: 3 * 3600,
@@ -115,8 +115,8 @@ test('a repeated save answers again the badges that the first one earned', async
 })
 
 test.each([
-  ['what was read since the session keeps its page', 90, 90],
-  ['a page given in a pause of the session is behind its last one', 45, 50],
+  ['the last page of a session doesn’t replace a later page entered since', 90, 90],
+  ['the last page of a session replaces an earlier page entered since', 45, 50],
 ])('%s', async (_, earlierPage, expectedPage) => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
@@ -128,10 +128,10 @@ test.each([
 })
 
 test.each([
-  ['paused until Tuesday', 'UTC', '2025-03-12', [56, '2025-03-11T00:00:00.000Z']],
-  ['read over midnight in Sydney', 'Australia/Sydney', '2025-03-12', [90, '2025-03-10T20:00:00.000Z']],
-  ['stopped east of home, where it is Tuesday already', 'America/New_York', '2025-03-11', [56, '2025-03-11T00:30:00.000Z']],
-])('a session over two days ended on its last: %s', async (_, timeZone, sentOn, expected) => {
+  ['even if it was paused overnight', 'UTC', '2025-03-12', [56, '2025-03-11T00:00:00.000Z']],
+  ['which begins at midnight in the reader’s time zone', 'Australia/Sydney', '2025-03-12', [90, '2025-03-10T20:00:00.000Z']],
+  ['but never after it was saved', 'America/New_York', '2025-03-11', [56, '2025-03-11T00:30:00.000Z']],
+])('a session over midnight ends on its last day, %s', async (_, timeZone, sentOn, expected) => {
   await ada.put('/me/time-zone', { timeZone })
   const userBookId = await newBook()
   setClock('2025-03-10T20:00:00Z')
@@ -143,16 +143,16 @@ test.each([
 })
 
 test.each([
-  ['stopped long ago', '2024-11-02', '2024-11-02'], ['a clock days ahead', '2025-03-19', '2025-03-10'],
-  ['a day ahead, east of here', '2025-03-12', '2025-03-12'],
-])('no session is refused for its clock: %s', async (_, localDate, day) => {
+  ['months later', '2024-11-02', '2024-11-02'], ['from a device whose clock is days ahead', '2025-03-19', '2025-03-10'],
+  ['from a time zone that is a day ahead', '2025-03-12', '2025-03-12'],
+])('accepts a session that arrives %s', async (_, localDate, day) => {
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
   const session = { ...stopped, startedAt: `${localDate}T12:00:00.000Z`, localDate, userBookId: await newBook() }
   const result = await ada.post<SessionResult>('/sessions', session)
   expect([result.session.localDate, result.today.date, await minutesOn(day)]).toEqual([day, day, 12])
 })
 
-test('a book without pages takes its percentage from the session, however late that arrives', async () => {
+test('a late session updates the percentage of a book without pages unless that has been changed since', async () => {
   await ada.patch('/streak', { threshold: 'page', today: '2025-03-10' })
   const userBookId = await addBook(server.db, ada, { status: 'reading', format: 'audio', percent: 30 })
   const save = async (percent?: number, change = {}) => {
@@ -165,13 +165,13 @@ test('a book without pages takes its percentage from the session, however late t
     ada.post(`/library/${userBookId}/progress`, { page: 0, percent, minutes: 0, localDate: '2025-03-11' })
   expect([await save(), await save(85), await save(85)]).toEqual([30, 85, 85])
   await logPercent(35)
-  expect(await save(85), 'put right since').toBe(35)
+  expect(await save(85), 'a retry doesn’t overwrite a correction').toBe(35)
   await logPercent(40)
-  expect(await save(38, { id: otherId }), 'heard further since').toBe(40)
-  expect((await ada.get<HomeData>('/home?date=2025-03-11')).today, 'a grown percentage is progress').toMatchObject({ minutes: 0, stamped: true })
+  expect(await save(38, { id: otherId }), 'a late session doesn’t overwrite a higher percentage').toBe(40)
+  expect((await ada.get<HomeData>('/home?date=2025-03-11')).today, 'a higher percentage earns a stamp').toMatchObject({ minutes: 0, stamped: true })
 })
 
-test('a book counted in percent stands on its page when the catalogue learns of them, also for devices that have not', async () => {
+test('a percentage becomes a page once the page count is known, even if devices go on sending percentages', async () => {
   const workId = await addWork(server.db, 'The Long Listen', { pages: null })
   const userBookId = await addBook(server.db, ada, { workId, status: 'reading', format: 'audio' })
   const listen = async (percent: number, minutes: number) => {
@@ -189,7 +189,7 @@ test('a book counted in percent stands on its page when the catalogue learns of 
   expect(await ada.get('/recap?date=2025-03-11&today=2025-03-11')).toMatchObject({ pages: 100 })
 })
 
-test('a session belongs to one reader and one book', async () => {
+test('refuses to save a session again for another reader or another book', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
   const eve = await server.reader('eve')
@@ -200,7 +200,7 @@ test('a session belongs to one reader and one book', async () => {
   expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')
 })
 
-test('saves that arrive together count once, and miss nothing of each other', async () => {
+test('counts the minutes of two sessions once each if their saves arrive together', async () => {
   await ada.patch('/streak', { threshold: 'min20', today: '2025-03-10' })
   const userBookId = await newBook()
   const save = (change: Save) => ada.post<SessionResult>('/sessions', { ...stopped, ...change, userBookId })

@@ -21,8 +21,8 @@ type LogEntry = typeof readingLog.$inferSelect
 type SessionDays = ReturnType<typeof splitSessionByDay>
 
 /**
- * Keeps one session per id. The first save settles its time and its days. A later one, after a lost answer or with the
- * page that the reader has given since, replaces only how far it came.
+ * Saves a session. The first save sets its duration and days. Another save with the same id is a retry, or adds the
+ * page that the reader has entered since, so it updates only the position.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
   const days = splitSessionByDay({
@@ -37,7 +37,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
       ? await updateSessionPosition(tx, reading, savedSession, input)
       : await logSession(tx, reader, reading, input, days)
 
-    // The evening before may have been the last of a season: each is looked at once, on the latest of its days.
+    // A session over midnight can span two seasons. Badges are checked once for each, on the latest of its days.
     const latestDayBySeason = new Map(days.toReversed().map(({ localDate }) => [seasonOf(localDate).start, localDate]))
     for (const today of latestDayBySeason.values()) {
       await awardBadges(tx, reader.id, {
@@ -52,7 +52,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
   })
 }
 
-/** Each day gets an entry of its own. The last one is the session itself, with the place where it ended. */
+/** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
 async function logSession(
   tx: Db, reader: Reader, reading: Reading, input: SessionInput, [lastDay, ...earlierDays]: SessionDays,
 ): Promise<LogEntry> {
@@ -86,7 +86,7 @@ async function updateSessionPosition(
 ): Promise<LogEntry> {
   if (savedSession.userBookId !== reading.id || !savedSession.timed) throw new ApiError('not_found')
   const { startPage, endPage, save = null } = input
-  // A newer one has overtaken it, be it from another window.
+  // A newer save, perhaps from another window, has arrived first.
   if (save !== null && save < (savedSession.savedAs ?? 0)) return savedSession
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const newPage = endPage === savedSession.savedPage ? null : endPage
@@ -106,8 +106,8 @@ async function updateSessionPosition(
 }
 
 /**
- * One that was paused overnight ended no earlier than its last day began where its reader lives. A device's clock may
- * run ahead: no session ended after it had been sent.
+ * Returns when the session ended. After a pause overnight, that is at least the midnight before its last day, in the
+ * reader's time zone. Since a device's clock may run ahead, it is never later than the first save.
  */
 async function sessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
   const [session] = await tx.select({
@@ -119,7 +119,7 @@ async function sessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 
 const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
-/** A book that was given up stays where it was. */
+/** Stores since when the session sets the book's position, and returns the change of the book. DNF books don't move. */
 async function setSessionPosition(
   tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition,
 ): Promise<ReadingChange> {

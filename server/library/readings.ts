@@ -11,8 +11,8 @@ import { updatePreservedFinish } from '../social/reads/finishes'
 import type { ReadingChange, Reading } from './readingChanges'
 
 /**
- * A write to a reader's library: all of it or nothing, and one after the other, so that sums over the reading log and
- * badge levels never miss what another device sends at the same moment.
+ * Runs a write to a reader's library in a transaction, after any other that is running. Otherwise sums over the reading
+ * log and badges could miss what another device writes at the same moment.
  */
 export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
   return db.transaction(async tx => {
@@ -22,15 +22,15 @@ export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Pro
 }
 
 /**
- * For transactions that write to libraries among other things, or to what is between readers. All are held until the
- * end, and always in the same order, so that two writes that concern the same people never wait for ever.
+ * Locks the libraries of several readers until the transaction ends. The locks are always taken in the same order, so
+ * that two transactions never wait for each other.
  */
 export async function lockLibraries(tx: Db, readers: Id[]) {
   await tx.select({ userId: readerSettings.userId }).from(readerSettings)
     .where(inArray(readerSettings.userId, readers)).orderBy(readerSettings.userId).for('update')
 }
 
-/** The reader's own reading; `not_found` for any other. */
+/** Returns a reading of this reader, or throws `not_found`. */
 export async function requireOwnReading(db: Db, reader: Id, id: Id): Promise<Reading> {
   const [row] = await db.select({ reading: userBooks, workPages: works.pages })
     .from(userBooks).innerJoin(works, eq(works.id, userBooks.workId))
@@ -45,7 +45,7 @@ export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<Use
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
-/** Writes what changes of a reading, and carries it to all that follows from it. Answers whether anything changed. */
+/** Saves a change of a reading and updates the data that depends on it. Returns whether anything has changed. */
 export async function saveReading(tx: Db, reading: Reading, change: ReadingChange): Promise<boolean> {
   if (!Object.keys(change).length) return false
   await tx.update(userBooks).set({
@@ -68,16 +68,16 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
   return true
 }
 
-/** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */
+/** Removes a reading from the top 5 and the manual challenge picks of every year except the one it was finished in. */
 async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
   const year = finishedOn ? Number(finishedOn.slice(0, 4)) : 0
   await tx.delete(top5Books).where(sql`top5_books.user_book_id = ${id} and top5_books.year <> ${year}`)
-  // A winter card spans two years; its board leaves out by itself what lies outside the winter.
+  // A winter card spans two years, so it keeps its picks. Its board ignores those outside the winter.
   await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
     select id from challenges where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
 }
 
-/** Whoever reads one of these works together with the reader sees the news at once, and so does the reader. */
+/** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */
 export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {
   const reads = await rows<{ id: Id, members: Id[] }>(tx, sql`
     select group_reads.id, json_agg(members.user_id) as members
@@ -94,7 +94,7 @@ interface Dates {
   finishedOn?: Day | null
 }
 
-/** A finish day belongs to a finished book and to no day before its start; no day that is given lies in the future. */
+/** Only a finished book may have a finish date, which can't lie before the start. New dates can't lie in the future. */
 export function requireValidDates(input: Dates, changedReading: Dates & { status?: Status }, today: Day) {
   if (input.finishedOn && changedReading.status !== 'read') throw new ApiError('finished_needs_read', 'finishedOn')
   if (input.finishedOn && input.finishedOn > today) throw new ApiError('finished_in_future', 'finishedOn')

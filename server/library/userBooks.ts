@@ -14,7 +14,7 @@ import { notifyFriends } from '../social/updates'
 import { move, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
 import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, userBook } from './readings'
 
-/** Last used first, but no older reading of a work before its newest (`mine`). */
+/** Latest use first, but a reread before older readings. userBooksWithJoins() joins the newest reading as `mine`. */
 const byLastUse = sql`least(
     greatest(user_books.last_read_at, user_books.updated_at), greatest(mine.last_read_at, mine.updated_at)) desc,
   user_books.reread_index desc, user_books.id`
@@ -27,7 +27,7 @@ export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonT
 }
 
 export interface NewBook {
-  /** A book that is added again under the same id is still one. */
+  /** An id from the device, so that a retry doesn't fail because the book is already there. */
   id?: Id
   workId: Id
   status: Status
@@ -35,16 +35,16 @@ export interface NewBook {
   format?: Format | null
   startedOn?: Day | null
   finishedOn?: Day | null
-  /** Only where the reader's copy is known to differ from the work. */
+  /** The page count of the reader's copy, if it is known to differ from the work's. */
   pageCount?: number | null
   scanned?: boolean
-  /** Under which the reader knows it, when that may differ from how Ruvo shows the work. */
+  /** The title that the reader knows, if it may differ from the one that Ruvo shows. */
   title?: string | null
 }
 
 /**
- * Puts a work into a reader's library and answers the reading, or null when the work stands there already. The way in
- * for every single book: by hand, from a scanner, or with a shared read. The caller holds the library.
+ * Adds a work to a reader's library and returns the id of the reading, or null if the work was already there. Every
+ * book except imported ones is added here. The caller must have locked the library.
  */
 export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
@@ -72,14 +72,14 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
   }).onConflictDoNothing().returning({ id: userBooks.id })
   const { id } = requireFound(added)
   await notifyFellowReaders(tx, reader, [book.workId])
-  // No badge asks for books that wait to be read or are being read.
+  // Books that are still to be read, or being read, earn a badge only if they were scanned.
   if (book.scanned || book.status === 'read' || book.status === 'dnf') {
     await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: id })
   }
   return id
 }
 
-/** The stars that the reader gave the book in passing, before it stood on a shelf. */
+/** The rating that the reader gave the work before adding it to the library. */
 const quickRating = (reader: Id, workId: Id) => sql`(
   select rating from quick_ratings where user_id = ${reader} and work_id = ${workId})`
 
@@ -104,7 +104,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     requireValidDates(fields, { ...reading, ...change }, localDate)
 
     await saveReading(tx, reading, change)
-    // No badge asks for ratings.
+    // Ratings don't earn badges.
     const affectsBadges = Object.keys(change).some(key => key !== 'rating')
     const trigger: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
     const newBadges = affectsBadges ? await awardBadges(tx, reader, trigger) : []
@@ -117,13 +117,13 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
     const reading = await requireOwnReading(tx, reader, id)
     await preserveFinishOfReading(tx, reading)
     await keepOnShelves(tx, reading)
-    // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
+    // This also deletes the reading's log, review, shelf places and challenge picks. Earned stamps and badges stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
     await notifyFellowReaders(tx, reader, [reading.workId])
   })
 }
 
-/** Own shelves hold a work as long as any reading of it is left: a private one goes on hiding it. */
+/** Puts the newest remaining reading of the work on the same custom shelves, so that a private shelf still hides it. */
 async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
@@ -134,7 +134,7 @@ async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
     on conflict do nothing`)
 }
 
-/** The mark holds for every reading of the work. */
+/** Sets whether the work is private, for every reading of it. */
 export function setPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
     const { workId } = await requireOwnReading(tx, reader, id)
@@ -145,7 +145,7 @@ export function setPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Prom
   })
 }
 
-/** Begins the work once more, unless a reading of it is still open: then that one is the answer. */
+/** Starts a reread of the work, or returns its newest reading if that isn't finished or given up yet. */
 export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBook>> {
   return libraryTransaction(db, reader.id, async tx => {
     const { workId } = await requireOwnReading(tx, reader.id, id)
