@@ -21,20 +21,20 @@ test.each([
   expect(forecast(year, today, finished, lately)).toBe(expected)
 })
 
-const days = (...counts: [day: string, books: number][]) =>
+const finishDates = (...counts: [day: string, books: number][]) =>
   counts.flatMap(([day, books]) => Array.from({ length: books }, () => `2025-${day}`))
 
 test.each<[string, number | null, string, string, string[], number]>([
-  ['half a year', 24, '2020-05-01', '2025-07-02', days(['03-01', 13]), 1],
-  ['half a year, a little slower', 24, '2020-05-01', '2025-07-02', days(['03-01', 10]), -2],
-  ['a year that is over', 12, '2020-05-01', '2026-03-01', days(['03-01', 12]), 0],
+  ['half a year', 24, '2020-05-01', '2025-07-02', finishDates(['03-01', 13]), 1],
+  ['half a year, a little slower', 24, '2020-05-01', '2025-07-02', finishDates(['03-01', 10]), -2],
+  ['a year that is over', 12, '2020-05-01', '2026-03-01', finishDates(['03-01', 12]), 0],
   ['a year to come', 12, '2020-05-01', '2024-12-20', [], 0],
-  ['no goal', null, '2020-05-01', '2025-07-02', days(['03-01', 5]), 0],
+  ['no goal', null, '2020-05-01', '2025-07-02', finishDates(['03-01', 5]), 0],
   ['the first day here', 12, '2025-10-01', '2025-10-01', [], 0],
   ['four days here in autumn', 12, '2025-10-01', '2025-10-04', [], -1],
-  ['half of what was left', 12, '2025-07-02', '2025-10-01', days(['08-01', 6]), 0],
-  ['books from before', 12, '2025-07-02', '2025-10-01', days(['02-01', 8], ['08-01', 2]), 0],
-  ['more than the goal from before', 12, '2025-07-02', '2025-07-02', days(['02-01', 15]), 3],
+  ['half of what was left', 12, '2025-07-02', '2025-10-01', finishDates(['08-01', 6]), 0],
+  ['books from before', 12, '2025-07-02', '2025-10-01', finishDates(['02-01', 8], ['08-01', 2]), 0],
+  ['more than the goal from before', 12, '2025-07-02', '2025-07-02', finishDates(['02-01', 15]), 3],
 ])('ahead of the goal: %s', (_, goal, joinedOn, today, finishedOn, ahead) => {
   expect(booksAhead({ year: 2025, goal, joinedOn }, today, finishedOn)).toBe(ahead)
 })

@@ -35,18 +35,18 @@ export const limitToYear = (filter: FigureFilter, year: number) =>
   limitToPeriod(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
 
 /** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
-function fitting({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
+function bookConditions({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
   const nonfiction = sql`works.genres && array['nonfiction', 'biography']`
   return [
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
-    ...(kind ? [ofWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
-    ...(genre ? [ofWork(sql`${mainGenre} = ${genre}`)] : []),
+    ...(kind ? [hasWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
+    ...(genre ? [hasWork(sql`${mainGenre} = ${genre}`)] : []),
     ...(formats ? [sql`${bookFormat} = any(${sqlArray(formats, 'text')})`] : []),
     ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
   ]
 }
 
-const ofWork = (condition: SQL) =>
+const hasWork = (condition: SQL) =>
   sql`exists (select from works where works.id = user_books.work_id and ${condition})`
 
 /** Whether the owner's review names a mood; one that the viewer may not read tells nothing. */
@@ -56,35 +56,35 @@ function hasMood(mood: Mood, viewer: Id): SQL {
     where reviews.user_book_id = user_books.id and ${mood} = any(reviews.moods) and ${seesReview(viewer)})`
 }
 
-function between(day: SQL, { from, to }: FigureFilter): SQL[] {
+function dateConditions(day: SQL, { from, to }: FigureFilter): SQL[] {
   return [...(from ? [sql`${day} >= ${from}`] : []), ...(to ? [sql`${day} <= ${to}`] : [])]
 }
 
 /** The condition for finished books, in a query with `user_books`. */
-export function finishedConditions(whose: FigureScope, filter: FigureFilter): SQL {
-  return all(
-    sql`user_books.user_id = ${whose.reader}`, sql`user_books.status = 'read'`,
-    ...between(sql`user_books.finished_on`, filter), ...fitting(whose, filter),
+export function finishedConditions(scope: FigureScope, filter: FigureFilter): SQL {
+  return allOf(
+    sql`user_books.user_id = ${scope.reader}`, sql`user_books.status = 'read'`,
+    ...dateConditions(sql`user_books.finished_on`, filter), ...bookConditions(scope, filter),
   )
 }
 
 /** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
-export function tbrConditions(whose: FigureScope, filter: FigureFilter): SQL {
-  return all(
-    sql`user_books.user_id = ${whose.reader}`, sql`user_books.tbr_on is not null`,
-    ...between(sql`user_books.tbr_on`, filter), ...fitting(whose, filter),
+export function tbrConditions(scope: FigureScope, filter: FigureFilter): SQL {
+  return allOf(
+    sql`user_books.user_id = ${scope.reader}`, sql`user_books.tbr_on is not null`,
+    ...dateConditions(sql`user_books.tbr_on`, filter), ...bookConditions(scope, filter),
   )
 }
 
 /** The condition for what was read, in a query with `reading_log`. */
-export function readingLogConditions(whose: FigureScope, filter: FigureFilter): SQL {
-  const ofBook = fitting(whose, filter)
-  return all(
-    sql`reading_log.user_id = ${whose.reader}`,
-    ...between(sql`reading_log.day`, filter),
-    ...(ofBook.length ? [sql`exists (
-      select from user_books where user_books.id = reading_log.user_book_id and ${all(...ofBook)})`] : []),
+export function readingLogConditions(scope: FigureScope, filter: FigureFilter): SQL {
+  const onBook = bookConditions(scope, filter)
+  return allOf(
+    sql`reading_log.user_id = ${scope.reader}`,
+    ...dateConditions(sql`reading_log.day`, filter),
+    ...(onBook.length ? [sql`exists (
+      select from user_books where user_books.id = reading_log.user_book_id and ${allOf(...onBook)})`] : []),
   )
 }
 
-const all = (...conditions: SQL[]) => sql.join(conditions, sql` and `)
+const allOf = (...conditions: SQL[]) => sql.join(conditions, sql` and `)

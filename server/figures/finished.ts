@@ -25,16 +25,16 @@ export interface FinishedBook {
 }
 
 /** The finished books that fit, latest finish first, undated ones last. */
-export function finishedBooks(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
-  return facts(db, whose, finishedConditions(whose, filter))
+export function finishedBooks(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
+  return loadBooks(db, scope, finishedConditions(scope, filter))
 }
 
 /** The books that came onto a reader's pile in a period. */
 export function tbrBooks(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
-  return facts(db, { reader }, tbrConditions({ reader }, filter))
+  return loadBooks(db, { reader }, tbrConditions({ reader }, filter))
 }
 
-const factsRecord = ({ viewer }: FigureScope) => jsonObject<FinishedBook>({
+const finishedBookRecord = ({ viewer }: FigureScope) => jsonObject<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
@@ -47,18 +47,18 @@ const factsRecord = ({ viewer }: FigureScope) => jsonObject<FinishedBook>({
 })
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */
-async function facts(db: Db, whose: FigureScope, condition: SQL): Promise<FinishedBook[]> {
+async function loadBooks(db: Db, scope: FigureScope, condition: SQL): Promise<FinishedBook[]> {
   const books = await queryJsonList<FinishedBook>(db, sql`
-    select ${factsRecord(whose)} as record from user_books join works on works.id = user_books.work_id
+    select ${finishedBookRecord(scope)} as record from user_books join works on works.id = user_books.work_id
     where ${condition}
     order by user_books.finished_on desc nulls last, user_books.id`)
   return books.parse()
 }
 
-export async function countFinished(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<number> {
-  const counted = await firstRow<{ books: number }>(db, sql`
-    select count(*)::int as books from user_books where ${finishedConditions(whose, filter)}`)
-  return counted?.books ?? 0
+export async function countFinished(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<number> {
+  const result = await firstRow<{ books: number }>(db, sql`
+    select count(*)::int as books from user_books where ${finishedConditions(scope, filter)}`)
+  return result?.books ?? 0
 }
 
 /** Readings in their flat form, in the order of the ids. */

@@ -6,23 +6,23 @@ import { readingLogConditions, type FigureFilter, type FigureScope } from './fil
 
 // The minutes of any period are those of its days, so that days, weeks, months and years always add up.
 
-function days(whose: FigureScope, filter: FigureFilter) {
+function minutesPerDay(scope: FigureScope, filter: FigureFilter) {
   return sql`
     select reading_log.day::text as day, ${dayMinutes(sql`sum(reading_log.seconds)`)} as minutes
-    from reading_log where ${readingLogConditions(whose, filter)}
+    from reading_log where ${readingLogConditions(scope, filter)}
     group by reading_log.day`
 }
 
 export function minutesByDay(
-  db: Db, whose: FigureScope, filter: FigureFilter,
+  db: Db, scope: FigureScope, filter: FigureFilter,
 ): Promise<{ day: Day, minutes: number }[]> {
-  return rows(db, sql`${days(whose, filter)} order by day`)
+  return rows(db, sql`${minutesPerDay(scope, filter)} order by day`)
 }
 
-export async function minutesRead(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<number> {
-  const read = await firstRow<{ minutes: number }>(db, sql`
-    select coalesce(sum(minutes), 0)::int as minutes from (${days(whose, filter)}) days`)
-  return read?.minutes ?? 0
+export async function minutesRead(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<number> {
+  const result = await firstRow<{ minutes: number }>(db, sql`
+    select coalesce(sum(minutes), 0)::int as minutes from (${minutesPerDay(scope, filter)}) days`)
+  return result?.minutes ?? 0
 }
 
 /** Whole hours, in every answer: rounded here once, and never again. */

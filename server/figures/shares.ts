@@ -23,11 +23,11 @@ export function genreShares(books: readonly { genre: MainGenre }[]): Share<MainG
 /** Whole percents that sum to 100, largest first. What rounding down leaves goes to the largest remainders. */
 export function sharesFromCounts<Key>(counts: Map<Key, number>, order: readonly Key[]): Share<Key>[] {
   const total = [...counts.values()].reduce((sum, count) => sum + count, 0)
-  const result = [...counts]
+  const shares = [...counts]
     .map(([key, count]) => ({ key, count, percent: Math.floor(100 * count / total) }))
     .sort((a, b) => b.count - a.count || order.indexOf(a.key) - order.indexOf(b.key))
-  const missing = 100 - result.reduce((sum, { percent }) => sum + percent, 0)
-  const byRemainder = result.toSorted((a, b) => 100 * b.count % total - 100 * a.count % total)
+  const missing = 100 - shares.reduce((sum, { percent }) => sum + percent, 0)
+  const byRemainder = shares.toSorted((a, b) => 100 * b.count % total - 100 * a.count % total)
   for (const share of byRemainder.slice(0, missing)) share.percent++
-  return result
+  return shares
 }

@@ -4,12 +4,12 @@ import { countBy } from './shares'
 
 // What stands out among finished books. They come latest finish first, so that of equal ones the latest wins.
 
-function best(books: readonly FinishedBook[], value: (book: FinishedBook) => number | null): FinishedBook | null {
+function best(books: readonly FinishedBook[], scoreOf: (book: FinishedBook) => number | null): FinishedBook | null {
   let winner: FinishedBook | null = null
   let highest = -Infinity
   for (const book of books) {
-    const own = value(book)
-    if (own !== null && own > highest) [winner, highest] = [book, own]
+    const score = scoreOf(book)
+    if (score !== null && score > highest) [winner, highest] = [book, score]
   }
   return winner
 }

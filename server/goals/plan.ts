@@ -24,16 +24,17 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
  */
 export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const { year, goal } = plan
-  const countIn = (filter: FigureFilter) => countFinished(db, { reader }, filter)
-  const first = addDays(today, 1 - paceDays)
-  const unknown = goal ? Math.max(0, daysBetween(first, plan.joinedOn)) : 0
-  const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * (goal ?? 0) / daysInYear(year)
-  return forecast(year, today, await countIn(limitToYear({ to: today }, year)), lately)
+  const countBooks = (filter: FigureFilter) => countFinished(db, { reader }, filter)
+  const paceStart = addDays(today, 1 - paceDays)
+  const daysBeforeJoining = goal ? Math.max(0, daysBetween(paceStart, plan.joinedOn)) : 0
+  const assumedBooks = daysBeforeJoining * (goal ?? 0) / daysInYear(year)
+  const recentBooks = await countBooks({ from: addDays(paceStart, daysBeforeJoining), to: today }) + assumedBooks
+  return forecast(year, today, await countBooks(limitToYear({ to: today }, year)), recentBooks)
 }
 
 export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
-  type Own = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
-  const { joinedOn: joined, ...own } = requireFound(await firstRow<Own>(db, sql`
+  type StoredPlan = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
+  const { joinedOn: joinDate, ...storedGoals } = requireFound(await firstRow<StoredPlan>(db, sql`
     select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
       ${joinedOn} as "joinedOn"
     from reader_settings join users on users.id = reader_settings.user_id left join year_goals
@@ -41,12 +42,12 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
     where reader_settings.user_id = ${reader}`))
   const prevYear = year - 1
   return {
-    ...own,
+    ...storedGoals,
     year,
     prevYear,
     prevBooks: await countFinished(db, { reader }, limitToYear({}, prevYear)),
     prevHours: toHours(await minutesRead(db, { reader }, limitToYear({}, prevYear))),
-    forecast: await bookForecast(db, reader, { year, goal: own.booksPerYear, joinedOn: joined }, today),
+    forecast: await bookForecast(db, reader, { year, goal: storedGoals.booksPerYear, joinedOn: joinDate }, today),
   }
 }
 
@@ -70,7 +71,7 @@ export function saveGoals(db: Db, reader: Id, { year, dailyMinutes, ...goals }: 
 
 /** The reading goal of a year becomes a challenge when it is first set, and is one from then on. */
 async function startGoalChallenge(tx: Db, reader: Id, year: number) {
-  const [present] = await tx.select({ id: challenges.id }).from(challenges)
+  const [existing] = await tx.select({ id: challenges.id }).from(challenges)
     .where(and(eq(challenges.userId, reader), eq(challenges.year, year), eq(challenges.kind, 'count'))).limit(1)
-  if (!present) await tx.insert(challenges).values({ userId: reader, year, kind: 'count' })
+  if (!existing) await tx.insert(challenges).values({ userId: reader, year, kind: 'count' })
 }

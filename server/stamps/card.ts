@@ -25,12 +25,12 @@ export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): 
 }
 
 /** A path that names no day leads nowhere. */
-function checkDay(day: string) {
+function requireDay(day: string) {
   if (!isDay(day)) throw new ApiError('not_found')
 }
 
 export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
-  checkDay(day)
+  requireDay(day)
   const card = await calendar(db, reader.id, day)
   const { minutes, userBookId } = card.summaryOn(day)
   const today = todayIn(reader.timeZone)
@@ -48,36 +48,36 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
 
 /** The books that a stamp can stand for: its own, then those read that day, then those that lay open. Each once. */
 function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promise<StampCandidate[]> {
-  const isOfDay = sql`user_books.id is not distinct from ${userBookId}::uuid`
+  const isCurrentBook = sql`user_books.id is not distinct from ${userBookId}::uuid`
   // An import may bring a book that is being read without its first day.
-  const begun = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
+  const startDay = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
   // What was laid aside or given up lay open until it was last read.
-  const isOpen = sql`${begun} <= ${day} and case user_books.status
+  const wasInProgress = sql`${startDay} <= ${day} and case user_books.status
     when 'reading' then true
     when 'read' then user_books.finished_on >= ${day}
     when 'tbr' then false
     else exists (select from reading_log
       where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReadingActivity}) end`
-  const readThen = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
+  const entriesOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
       select distinct on (user_books.work_id)
         user_books.id as "userBookId", user_books.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
-        user_books.started_on::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
-        case when ${isOfDay} then 'stamped' when seconds is not null then 'session'
+        user_books.started_on::text as "startedOn", seconds, pages_read, ${isCurrentBook} as is_current,
+        case when ${isCurrentBook} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
       from ${userBooksWithJoins(reader)} left join (
-        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readThen} group by user_book_id
+        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${entriesOfDay} group by user_book_id
       ) read on user_book_id = user_books.id
       where user_books.id in (
-        select id from user_books where user_books.user_id = ${reader} and ${isOpen}
-        union select user_book_id from ${readThen}
+        select id from user_books where user_books.user_id = ${reader} and ${wasInProgress}
+        union select user_book_id from ${entriesOfDay}
         union select ${userBookId}::uuid)
-      order by user_books.work_id, is_of_day desc, seconds desc nulls last, user_books.reread_index desc
+      order by user_books.work_id, is_current desc, seconds desc nulls last, user_books.reread_index desc
     ) books
-    order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
+    order by is_current desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
       "userBookId"`)
 }
 

@@ -11,8 +11,8 @@ const genreDesigns: Partial<Record<MainGenre, StampDesign>> = {
 export function stampDesign(state: DayState, day: Day, genre: MainGenre | null, style: StampStyle): StampDesign | null {
   if (state === 'freeze') return 'freeze'
   if (state !== 'stamp') return null
-  const ofGenre = genre && genreDesigns[genre]
-  if (ofGenre) return ofGenre
+  const genreDesign = genre && genreDesigns[genre]
+  if (genreDesign) return genreDesign
   if (style === 'season') return seasonOfMonth(day)
   return style === 'roman' ? 'romance' : style
 }

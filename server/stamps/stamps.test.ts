@@ -14,7 +14,8 @@ const read = (id: string, localDate: string, minutes: number) => {
   setClock(`${localDate}T20:00:00Z`)
   return ada.post(`/library/${id}/progress`, { page: 0, minutes, localDate })
 }
-const month = (today: string, of = today.slice(0, 7)) => ada.get<StampMonth>(`/stamps?month=${of}&today=${today}`)
+const stampMonth = (today: string, month = today.slice(0, 7)) =>
+  ada.get<StampMonth>(`/stamps?month=${month}&today=${today}`)
 
 test('a month of stamps, free days and designs', async () => {
   await ada.patch('/streak', { threshold: 'min10', today: '2025-03-03' })
@@ -25,14 +26,14 @@ test('a month of stamps, free days and designs', async () => {
   await read(crime, '2025-03-06', 4)
   await read(crime, '2025-03-07', 50)
 
-  const { days, ...figures } = await month('2025-03-08')
+  const { days, ...figures } = await stampMonth('2025-03-08')
   expect(days).toHaveLength(31)
   expect(days.slice(2, 9).map(({ state, kind, minutes }) => [state, kind, minutes])).toEqual([
     ['stamp', 'thriller', 12], ['stamp', 'spring', 15], ['freeze', 'freeze', 0], ['freeze', 'freeze', 4],
     ['stamp', 'thriller', 50], ['none', null, 0], ['future', null, 0],
   ])
   expect(figures).toEqual({ currentStreak: 3, longestStreak: 3, hoursInMonth: 1, stampsInMonth: 3 })
-  expect(await month('2025-03-08', '2025-04')).toMatchObject({ currentStreak: 3, hoursInMonth: 0, stampsInMonth: 0 })
+  expect(await stampMonth('2025-03-08', '2025-04')).toMatchObject({ currentStreak: 3, hoursInMonth: 0, stampsInMonth: 0 })
 
   await ada.patch('/me/settings', { stampStyle: 'roman' })
   expect((await ada.get<StampDay>('/stamps/2025-03-04')).kind).toBe('romance')
@@ -42,14 +43,14 @@ test('a stamp stays, whatever is set or removed later, and a softer threshold ea
   const id = await addBook(server.db, ada, { status: 'reading' })
   await read(id, '2025-03-03', 15)
   await read(id, '2025-03-04', 15)
-  expect((await month('2025-03-04')).stampsInMonth).toBe(0)
+  expect((await stampMonth('2025-03-04')).stampsInMonth).toBe(0)
   expect(await ada.patch<StreakStatus>('/streak', { threshold: 'min10', today: '2025-03-04' }))
     .toMatchObject({ current: 1, stampsInMonth: 1, threshold: 'min10' })
 
   await ada.patch('/me/settings', { dailyGoalMinutes: 60 })
   await ada.patch('/streak', { threshold: 'goal', today: '2025-03-04' })
   await ada.delete(`/library/${id}`)
-  expect((await month('2025-03-04')).days.slice(2, 4)).toEqual([
+  expect((await stampMonth('2025-03-04')).days.slice(2, 4)).toEqual([
     { date: '2025-03-03', minutes: 0, state: 'none', kind: null },
     { date: '2025-03-04', minutes: 0, state: 'stamp', kind: 'spring' },
   ])
@@ -94,16 +95,16 @@ test('the reader chooses the book of a day among those that lay open', async () 
   await read(long, '2025-03-03', 25)
   await read(short, '2025-03-03', 5)
 
-  const offered = async () => {
+  const designAndCandidates = async () => {
     const { kind, candidates } = await ada.get<StampDay>('/stamps/2025-03-03')
     return [kind, ...candidates.map(({ title, reason, startedOn }) => [title, reason, startedOn])]
   }
-  expect(await offered()).toEqual([
+  expect(await designAndCandidates()).toEqual([
     'horror', ['Long', 'stamped', null], ['Short', 'session', null], ['Open', 'reading', '2025-02-20'],
     ['Undated', 'reading', null],
   ])
   await ada.patch('/stamps/2025-03-03', { userBookId: short })
-  expect(await offered()).toEqual([
+  expect(await designAndCandidates()).toEqual([
     'scifi', ['Short', 'stamped', null], ['Long', 'session', null], ['Open', 'reading', '2025-02-20'],
     ['Undated', 'reading', null],
   ])

@@ -9,27 +9,27 @@ import type { DayRule, ReadingDays } from './readingDays'
 /** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
 export const thresholdMinutes: Record<Exclude<Threshold, 'goal'>, number> = { page: 1, min10: 10, min20: 20 }
 
-const stampMinutes = ({ threshold, dailyGoalMinutes }: DayRule) =>
+const minutesForStamp = ({ threshold, dailyGoalMinutes }: DayRule) =>
   threshold === 'goal' ? dailyGoalMinutes : thresholdMinutes[threshold]
 
 /** Some days of a reader, with what was read on them. */
 export class Calendar {
-  private readonly readings: Map<Day, DaySummary>
+  private readonly summaries: Map<Day, DaySummary>
 
-  constructor(readonly days: ReadingDays, readings: DaySummary[]) {
-    this.readings = new Map(readings.map(reading => [reading.day, reading]))
+  constructor(readonly days: ReadingDays, summaries: DaySummary[]) {
+    this.summaries = new Map(summaries.map(summary => [summary.day, summary]))
   }
 
   summaryOn(day: Day): DaySummary {
-    return this.readings.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
+    return this.summaries.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
   }
 
   /** All that was read on these days. */
   get total(): { minutes: number, pages: number } {
-    const readings = [...this.readings.values()]
+    const summaries = [...this.summaries.values()]
     return {
-      minutes: readings.reduce((sum, { minutes }) => sum + minutes, 0),
-      pages: readings.reduce((sum, { pages }) => sum + pages, 0),
+      minutes: summaries.reduce((sum, { minutes }) => sum + minutes, 0),
+      pages: summaries.reduce((sum, { pages }) => sum + pages, 0),
     }
   }
 
@@ -40,12 +40,12 @@ export class Calendar {
   earnsStamp(day: Day): boolean {
     const { minutes, progressed } = this.summaryOn(day)
     const rule = this.days.ruleOn(day)
-    return minutes >= stampMinutes(rule) || (rule.threshold === 'page' && progressed)
+    return minutes >= minutesForStamp(rule) || (rule.threshold === 'page' && progressed)
   }
 
   /** The days that have earned a stamp and are without it yet. */
   get daysMissingStamp(): Day[] {
-    return [...this.readings.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
+    return [...this.summaries.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
   }
 
   status(day: Day): TodayStatus {
@@ -56,8 +56,8 @@ export class Calendar {
       date: day,
       minutes,
       goalMinutes: rule.dailyGoalMinutes,
-      minutesLeft: stamped ? 0 : Math.max(1, stampMinutes(rule) - minutes),
-      stampMinutes: stampMinutes(rule),
+      minutesLeft: stamped ? 0 : Math.max(1, minutesForStamp(rule) - minutes),
+      stampMinutes: minutesForStamp(rule),
       stamped,
       currentStreak: this.days.streak(day),
     }

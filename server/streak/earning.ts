@@ -13,19 +13,20 @@ import type { DayRule } from './readingDays'
  * The days since then are judged as well: a page that an earlier one gives back is theirs.
  */
 export async function awardStamps(tx: Db, reader: Id, since: Day) {
-  const { daysMissingStamp: due } = await calendar(tx, reader, since, addDays(utcDay(), 1))
-  if (due.length) await tx.insert(stamps).values(due.map(day => ({ userId: reader, day }))).onConflictDoNothing()
+  const { daysMissingStamp } = await calendar(tx, reader, since, addDays(utcDay(), 1))
+  if (!daysMissingStamp.length) return
+  await tx.insert(stamps).values(daysMissingStamp.map(day => ({ userId: reader, day }))).onConflictDoNothing()
 }
 
 /** A change of what makes a day count holds from `today` on and judges today anew; earlier days stay as they were. */
 export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Partial<Omit<DayRule, 'day'>>) {
   await writeSettings(tx, reader, change)
-  const since = await firstDayToChange(tx, reader, today)
+  const firstDay = await firstDayToChange(tx, reader, today)
   // A reader who flies west can be a day behind an earlier change.
-  await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, since)))
+  await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, firstDay)))
   await tx.execute(sql`
     insert into day_rules (user_id, day, threshold, daily_goal_minutes, freezes)
-    select user_id, ${since}, threshold, daily_goal_minutes, freezes
+    select user_id, ${firstDay}, threshold, daily_goal_minutes, freezes
     from reader_settings where reader_settings.user_id = ${reader}
     on conflict (user_id, day) do update set threshold = excluded.threshold,
       daily_goal_minutes = excluded.daily_goal_minutes, freezes = excluded.freezes`)

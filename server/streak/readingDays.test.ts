@@ -4,19 +4,19 @@ import { ReadingDays, type DayRule } from './readingDays'
 
 const rule: DayRule = { day: '2020-01-01', threshold: 'min10', dailyGoalMinutes: 20, freezes: true }
 const march = (...days: number[]) => days.map(day => `2025-03-${String(day).padStart(2, '0')}`)
-const run = (from: string, length: number) => Array.from({ length }, (_, index) => addDays(from, index))
+const consecutiveDays = (from: string, length: number) => Array.from({ length }, (_, index) => addDays(from, index))
 
 test('two free days a month hold a streak, and no third', () => {
   const days = new ReadingDays(march(3, 4, 7, 9), [rule])
-  const evenings = [
+  const statesAndStreaks = [
     ['2025-03-03', 'stamp', 1], ['2025-03-04', 'stamp', 2], ['2025-03-05', 'none', 2], ['2025-03-06', 'none', 2],
     ['2025-03-07', 'stamp', 3], ['2025-03-08', 'none', 3], ['2025-03-09', 'stamp', 1],
   ] as const
-  for (const [day, state, streak] of evenings) {
+  for (const [day, state, streak] of statesAndStreaks) {
     expect([day, days.stateOn(day, day), days.streak(day)]).toEqual([day, state, streak])
   }
-  const seenLater = march(2, 3, 5, 6, 7, 8, 9, 10).map(day => days.stateOn(day, '2025-03-09'))
-  expect(seenLater).toEqual(['none', 'stamp', 'freeze', 'freeze', 'stamp', 'none', 'stamp', 'future'])
+  const laterStates = march(2, 3, 5, 6, 7, 8, 9, 10).map(day => days.stateOn(day, '2025-03-09'))
+  expect(laterStates).toEqual(['none', 'stamp', 'freeze', 'freeze', 'stamp', 'none', 'stamp', 'future'])
   expect(new ReadingDays(march(3, 4, 7), [rule]).streak('2025-03-09')).toBe(0)
   expect(days.longestStreak()).toBe(3)
   expect(march(4, 5, 6, 7).map(day => days.daysOffLeft(day))).toEqual([2, 2, 1, 0])
@@ -26,7 +26,7 @@ test.each([
   ['a new month brings new free days', ['2025-03-29', '2025-04-03'], [rule], '2025-04-03', 2],
   ['a day is judged by the switch of that day', march(3, 5, 7), [rule, { ...rule, day: '2025-03-06', freezes: false }], '2025-03-07', 1],
   ['no streak, no free day', [], [rule], '2025-03-07', 0],
-  ['a streak crosses the year', run('2024-12-30', 5), [rule], '2025-01-03', 5],
+  ['a streak crosses the year', consecutiveDays('2024-12-30', 5), [rule], '2025-01-03', 5],
   ['a look back sees what was there then', march(3, 4, 5, 6), [rule], '2025-03-04', 2],
 ])('%s', (_, stamps, rules, today, streak) => {
   expect(new ReadingDays(stamps, rules).streak(today)).toBe(streak)
@@ -40,7 +40,7 @@ test('a streak in weeks needs one stamp a week, and the running week may still b
 })
 
 test('part of a streak counts for the time it lies in', () => {
-  const days = new ReadingDays(run('2025-02-20', 20), [rule])
+  const days = new ReadingDays(consecutiveDays('2025-02-20', 20), [rule])
   expect(days.longestStreak('2025-03-01', '2025-05-31')).toBe(11)
   expect(days.streakReachedOn(7, '2025-03-01', '2025-05-31')).toBe('2025-03-07')
   expect(days.streakReachedOn(12, '2025-03-01', '2025-05-31')).toBeNull()

@@ -15,22 +15,22 @@ interface Run {
   start: number
   end: number
   /** How many stamps stand before it. */
-  before: number
+  stampsBefore: number
 }
 
-const freeDaysAMonth = 2
+const daysOffPerMonth = 2
 
 // Inside, a day is its number since 1970: ten years of stamps are walked through in a millisecond.
-const toNumber = (day: Day) => Date.parse(day) / dayLength
-const toDay = (number: number): Day => new Date(number * dayLength).toISOString().slice(0, 10)
+const toDayNumber = (day: Day) => Date.parse(day) / dayLength
+const toDay = (dayNumber: number): Day => new Date(dayNumber * dayLength).toISOString().slice(0, 10)
 /** Monday to Sunday share one number; 1970 began on a Thursday. */
-const toWeek = (number: number) => Math.floor((number + 3) / 7)
+const toWeekNumber = (dayNumber: number) => Math.floor((dayNumber + 3) / 7)
 
 /** A reader's stamps, and all that follows from them: free days, streaks, the state of every day. */
 export class ReadingDays {
   private readonly stamps: number[]
   private readonly stamped: Set<number>
-  private readonly freeDays = new Set<number>()
+  private readonly daysOff = new Set<number>()
   private readonly runs: Run[] = []
 
   /** Stamps and rules come in the order of their days. */
@@ -39,28 +39,29 @@ export class ReadingDays {
     private readonly rules: readonly DayRule[],
     readonly style: StampStyle = 'season',
   ) {
-    this.stamps = stamps.map(toNumber)
+    this.stamps = stamps.map(toDayNumber)
     this.stamped = new Set(this.stamps)
     this.findRuns()
   }
 
   private findRuns() {
-    const used = new Map<string, number>()
+    const usedByMonth = new Map<string, number>()
     let run: Run | undefined
     this.stamps.forEach((stamp, index) => {
-      if (run?.end !== stamp - 1) this.runs.push(run = { start: stamp, end: stamp, before: index })
+      const continuesRun = run?.end === stamp - 1
+      if (!run || !continuesRun) this.runs.push(run = { start: stamp, end: stamp, stampsBefore: index })
       run.end = stamp
-      while (!this.stamped.has(run.end + 1) && this.useFreeDay(run.end + 1, used)) run.end++
+      while (!this.stamped.has(run.end + 1) && this.useDayOff(run.end + 1, usedByMonth)) run.end++
     })
   }
 
-  private useFreeDay(number: number, used: Map<string, number>): boolean {
-    const day = toDay(number)
+  private useDayOff(dayNumber: number, usedByMonth: Map<string, number>): boolean {
+    const day = toDay(dayNumber)
     const month = day.slice(0, 7)
-    const usedBefore = used.get(month) ?? 0
-    if (usedBefore === freeDaysAMonth || !this.ruleOn(day).freezes) return false
-    used.set(month, usedBefore + 1)
-    this.freeDays.add(number)
+    const usedBefore = usedByMonth.get(month) ?? 0
+    if (usedBefore === daysOffPerMonth || !this.ruleOn(day).freezes) return false
+    usedByMonth.set(month, usedBefore + 1)
+    this.daysOff.add(dayNumber)
     return true
   }
 
@@ -72,39 +73,39 @@ export class ReadingDays {
   }
 
   isStamped(day: Day): boolean {
-    return this.stamped.has(toNumber(day))
+    return this.stamped.has(toDayNumber(day))
   }
 
   /** All days with a stamp and all free ones. */
   get stampsAndDaysOff(): Day[] {
-    return [...this.stamps, ...this.freeDays].sort((a, b) => a - b).map(toDay)
+    return [...this.stamps, ...this.daysOff].sort((a, b) => a - b).map(toDay)
   }
 
   /** A day uses its free day only once it is over. */
   stateOn(day: Day, today: Day): DayState {
     if (day > today) return 'future'
     if (this.isStamped(day)) return 'stamp'
-    return day < today && this.freeDays.has(toNumber(day)) ? 'freeze' : 'none'
+    return day < today && this.daysOff.has(toDayNumber(day)) ? 'freeze' : 'none'
   }
 
   daysOffLeft(today: Day): number {
-    const used = [...this.freeDays].map(toDay).filter(day => day < today && day.startsWith(today.slice(0, 7)))
-    return freeDaysAMonth - used.length
+    const used = [...this.daysOff].map(toDay).filter(day => day < today && day.startsWith(today.slice(0, 7)))
+    return daysOffPerMonth - used.length
   }
 
-  private countUpTo(number: number): number {
-    return this.stamps.findLastIndex(stamp => stamp <= number) + 1
+  private countUpTo(dayNumber: number): number {
+    return this.stamps.findLastIndex(stamp => stamp <= dayNumber) + 1
   }
 
   countStamps(from: Day, to: Day): number {
-    return Math.max(0, this.countUpTo(toNumber(to)) - this.countUpTo(toNumber(from) - 1))
+    return Math.max(0, this.countUpTo(toDayNumber(to)) - this.countUpTo(toDayNumber(from) - 1))
   }
 
   /** Stamps in the run that reaches today, or yesterday while today can still earn its own. */
   streak(today: Day): number {
-    const last = this.isStamped(today) ? toNumber(today) : toNumber(today) - 1
+    const last = this.isStamped(today) ? toDayNumber(today) : toDayNumber(today) - 1
     const run = this.runs.findLast(run => run.start <= last)
-    return run && run.end >= last ? this.countUpTo(last) - run.before : 0
+    return run && run.end >= last ? this.countUpTo(last) - run.stampsBefore : 0
   }
 
   /** The most stamps that one run has, or has between two days. */
@@ -119,23 +120,23 @@ export class ReadingDays {
   }
 
   private stampsByRun(from?: Day, to?: Day): number[][] {
-    const first = from ? toNumber(from) : -Infinity
-    const last = to ? toNumber(to) : Infinity
+    const first = from ? toDayNumber(from) : -Infinity
+    const last = to ? toDayNumber(to) : Infinity
     return this.runs.map((run, index) => this.stamps
-      .slice(run.before, this.runs[index + 1]?.before)
+      .slice(run.stampsBefore, this.runs[index + 1]?.stampsBefore)
       .filter(stamp => stamp >= first && stamp <= last))
   }
 
   /** Weeks in a row with a stamp, up to this week or, while it has none yet, the last one. */
   weekStreak(today: Day): number {
-    const week = toWeek(toNumber(today))
-    const run = this.weekRuns(toNumber(today)).at(-1)
+    const week = toWeekNumber(toDayNumber(today))
+    const run = this.weekRuns(toDayNumber(today)).at(-1)
     return run && run.end >= week - 1 ? run.end - run.start + 1 : 0
   }
 
   /** The most weeks in a row that have a stamp, or have one between two days. */
   longestWeekStreak(from?: Day, to?: Day): number {
-    const runs = this.weekRuns(to ? toNumber(to) : Infinity, from ? toNumber(from) : -Infinity)
+    const runs = this.weekRuns(to ? toDayNumber(to) : Infinity, from ? toDayNumber(from) : -Infinity)
     return Math.max(0, ...runs.map(run => run.end - run.start + 1))
   }
 
@@ -144,7 +145,7 @@ export class ReadingDays {
     for (const stamp of this.stamps) {
       if (stamp < first) continue
       if (stamp > last) break
-      const week = toWeek(stamp)
+      const week = toWeekNumber(stamp)
       const run = runs.at(-1)
       if (run && run.end >= week - 1) run.end = week
       else runs.push({ start: week, end: week })
