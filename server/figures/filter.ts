@@ -6,7 +6,7 @@ import { sqlArray } from '../db'
 import { bookFormat, mainGenre } from '../records/bookRecords'
 import { seesBook, seesReview } from '../visibility'
 
-/** Which books and hours count. What is left out limits nothing. */
+/** Limits which books and hours count. An omitted field doesn't limit them. */
 export interface FigureFilter {
   from?: Day
   to?: Day
@@ -16,13 +16,13 @@ export interface FigureFilter {
   formats?: Format[]
 }
 
-/** Whose figures, and for whom: to others, what only the owner sees counts nowhere. */
+/** Whose figures are calculated, and for whom. Books that the viewer may not see don't count. */
 export interface FigureScope {
   reader: Id
   viewer?: Id
 }
 
-/** The part of a filter that lies in a period. */
+/** Limits a filter to a period. */
 export function limitToPeriod(filter: FigureFilter, from: Day, to: Day): FigureFilter & { from: Day, to: Day } {
   return {
     ...filter,
@@ -34,7 +34,7 @@ export function limitToPeriod(filter: FigureFilter, from: Day, to: Day): FigureF
 export const limitToYear = (filter: FigureFilter, year: number) =>
   limitToPeriod(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
 
-/** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
+/** The conditions of a filter, except for its dates, in a query with `user_books`. */
 function bookConditions({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
   const nonfiction = sql`works.genres && array['nonfiction', 'biography']`
   return [
@@ -49,7 +49,7 @@ function bookConditions({ reader, viewer }: FigureScope, { kind, genre, mood, fo
 const hasWork = (condition: SQL) =>
   sql`exists (select from works where works.id = user_books.work_id and ${condition})`
 
-/** Whether the owner's review names a mood; one that the viewer may not read tells nothing. */
+/** Whether the reader's review names a mood. Reviews that the viewer may not read are ignored. */
 function hasMood(mood: Mood, viewer: Id): SQL {
   return sql`exists (
     select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
@@ -68,7 +68,7 @@ export function finishedConditions(scope: FigureScope, filter: FigureFilter): SQ
   )
 }
 
-/** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
+/** The condition for books put on the TBR, whatever their status is now, in a query with `user_books`. */
 export function tbrConditions(scope: FigureScope, filter: FigureFilter): SQL {
   return allOf(
     sql`user_books.user_id = ${scope.reader}`, sql`user_books.tbr_on is not null`,
@@ -76,7 +76,7 @@ export function tbrConditions(scope: FigureScope, filter: FigureFilter): SQL {
   )
 }
 
-/** The condition for what was read, in a query with `reading_log`. */
+/** The condition for the reading that counts, in a query with `reading_log`. */
 export function readingLogConditions(scope: FigureScope, filter: FigureFilter): SQL {
   const onBook = bookConditions(scope, filter)
   return allOf(

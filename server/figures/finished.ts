@@ -8,28 +8,28 @@ import { jsonObject } from '../records/jsonObject'
 import { visibleRating } from '../visibility'
 import { finishedConditions, tbrConditions, type FigureFilter, type FigureScope } from './filter'
 
-/** One reading, as far as figures need it. */
+/** The fields of a reading that figures are calculated from. */
 export interface FinishedBook {
   id: Id
   finishedOn: Day | null
   days: number | null
-  /** 0 when nobody knows. */
+  /** 0 if unknown. */
   pages: number
   rating: number | null
   format: Format
   genre: MainGenre
   /** The first author. */
   author: string | null
-  /** Whether others may hear of it. */
+  /** Whether others may see the book. */
   shareable: boolean
 }
 
-/** The finished books that fit, latest finish first, undated ones last. */
+/** The finished books that match a filter, latest finish first, undated ones last. */
 export function finishedBooks(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
   return loadBooks(db, scope, finishedConditions(scope, filter))
 }
 
-/** The books that came onto a reader's pile in a period. */
+/** The books put on a reader's TBR that match a filter. */
 export function tbrBooks(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
   return loadBooks(db, { reader }, tbrConditions({ reader }, filter))
 }
@@ -46,7 +46,7 @@ const finishedBookRecord = ({ viewer }: FigureScope) => jsonObject<FinishedBook>
   shareable: isShareable,
 })
 
-/** Thousands of books: as JSON they come in a quarter of the time that rows take. */
+/** Thousands of books load four times faster as JSON than as rows. */
 async function loadBooks(db: Db, scope: FigureScope, condition: SQL): Promise<FinishedBook[]> {
   const books = await queryJsonList<FinishedBook>(db, sql`
     select ${finishedBookRecord(scope)} as record from user_books join works on works.id = user_books.work_id
@@ -61,7 +61,7 @@ export async function countFinished(db: Db, scope: FigureScope, filter: FigureFi
   return result?.books ?? 0
 }
 
-/** Readings in their flat form, in the order of the ids. */
+/** Short records of readings, in the order of the ids. */
 export async function loadBookBriefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<BookBrief[]> {
   if (!ids.length) return []
   const records = await queryJsonList<BookBrief>(db, sql`

@@ -1,4 +1,4 @@
-// What counts in figures, the same in statistics, goals, challenges, badges and profiles.
+// Statistics, goals, challenges, badges and profiles all count books and hours with these functions.
 
 export { limitToPeriod, limitToYear, finishedConditions } from './filter'
 export type { FigureFilter, FigureScope } from './filter'

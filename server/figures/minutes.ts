@@ -4,7 +4,7 @@ import { firstRow, rows, type Db } from '../db'
 import { dayMinutes } from '../streak'
 import { readingLogConditions, type FigureFilter, type FigureScope } from './filter'
 
-// The minutes of any period are those of its days, so that days, weeks, months and years always add up.
+// Minutes are rounded for each day and then added up, so that days, weeks, months and years are always consistent.
 
 function minutesPerDay(scope: FigureScope, filter: FigureFilter) {
   return sql`
@@ -25,5 +25,5 @@ export async function minutesRead(db: Db, scope: FigureScope, filter: FigureFilt
   return result?.minutes ?? 0
 }
 
-/** Whole hours, in every answer: rounded here once, and never again. */
+/** Converts minutes to whole hours. All hours in responses are rounded here. */
 export const toHours = (minutes: number) => Math.round(minutes / 60)

@@ -4,10 +4,10 @@ import type { Day } from '@contract/records'
 
 const yearOf = (day: Day) => Number(day.slice(0, 4))
 
-/** The days behind the pace of a forecast. */
+/** The number of past days from which a forecast takes the reader's pace. */
 export const paceDays = 90
 
-/** How many books a year will bring: `finished` in it so far, and more at the pace of the last 90 days. */
+/** The number of books expected for a year: those finished in it so far, and more at the pace of the last 90 days. */
 export function forecast(year: number, today: Day, finished: number, finishedRecently: number): number {
   if (year < yearOf(today)) return finished
   const daysPassed = year === yearOf(today) ? dayOfYear(today) : 0
@@ -16,23 +16,23 @@ export function forecast(year: number, today: Day, finished: number, finishedRec
 
 export interface BookGoal {
   year: number
-  /** Null without one. */
+  /** The number of books, or null without a goal. */
   goal: number | null
-  /** The reader's first day here. */
+  /** The day on which the reader signed up. */
   joinedOn: Day
 }
 
-/** For a query with `users`. */
+/** The day on which a reader signed up, for a query with `users`. */
 export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
 
-/** The way to the goal of a year begins with it, or on the day on which the reader joined in that year. */
+/** The days in which a goal has to be reached: the whole year, or the rest of it if the reader signed up during it. */
 function goalPeriod({ year, joinedOn }: BookGoal) {
   const [first, last] = [`${year}-01-01`, `${year}-12-31`]
   const start = joinedOn > first && joinedOn <= last ? joinedOn : first
   return { start, length: daysBetween(start, last) + 1 }
 }
 
-/** How many books the reader is ahead of an even way to the goal, with what was read before it; negative: behind. */
+/** How many books the reader is ahead of an even pace towards the goal. A negative number means behind. */
 export function booksAhead(plan: BookGoal, today: Day, finishedOn: readonly Day[]): number {
   const { goal } = plan
   if (!goal) return 0

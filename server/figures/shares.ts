@@ -1,6 +1,6 @@
 import { genres, type MainGenre } from '@contract/keys'
 
-/** In which order equal shares stand. */
+/** The order of genres with equal shares. */
 export const genreOrder: readonly MainGenre[] = [...genres, 'other']
 
 export interface Share<Key> {
@@ -20,7 +20,7 @@ export function genreShares(books: readonly { genre: MainGenre }[]): Share<MainG
   return sharesFromCounts(countBy(books, book => book.genre), genreOrder)
 }
 
-/** Whole percents that sum to 100, largest first. What rounding down leaves goes to the largest remainders. */
+/** Whole percentages, largest first. To sum to 100, those with the largest remainders are rounded up, others down. */
 export function sharesFromCounts<Key>(counts: Map<Key, number>, order: readonly Key[]): Share<Key>[] {
   const total = [...counts.values()].reduce((sum, count) => sum + count, 0)
   const shares = [...counts]

@@ -2,7 +2,7 @@ import type { TopAuthor } from '@contract/records'
 import type { FinishedBook } from './finished'
 import { countBy } from './shares'
 
-// What stands out among finished books. They come latest finish first, so that of equal ones the latest wins.
+// Pass the books with the latest finish first, so that the latest of several equal books is returned.
 
 function best(books: readonly FinishedBook[], scoreOf: (book: FinishedBook) => number | null): FinishedBook | null {
   let winner: FinishedBook | null = null

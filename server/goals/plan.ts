@@ -19,8 +19,8 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
 }
 
 /**
- * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
- * with a goal, they are taken for somebody who reads that many a year.
+ * The number of books that a reader will finish in a year at their recent pace. For days before they signed up, that
+ * pace is unknown. If they have a goal, the pace of that goal is assumed for those days.
  */
 export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const { year, goal } = plan
@@ -55,7 +55,7 @@ interface Goals {
   year: number
   dailyMinutes: number
   booksPerYear: number | null
-  /** Left out: stays as it is. */
+  /** If omitted, the saved value is kept. */
   pagesPerWeek?: number | null
 }
 
@@ -69,7 +69,7 @@ export function saveGoals(db: Db, reader: Id, { year, dailyMinutes, ...goals }: 
   })
 }
 
-/** The reading goal of a year becomes a challenge when it is first set, and is one from then on. */
+/** Starts the challenge that belongs to a year's reading goal, unless there is one already. */
 async function startGoalChallenge(tx: Db, reader: Id, year: number) {
   const [existing] = await tx.select({ id: challenges.id }).from(challenges)
     .where(and(eq(challenges.userId, reader), eq(challenges.year, year), eq(challenges.kind, 'count'))).limit(1)

@@ -24,7 +24,7 @@ export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): 
   }
 }
 
-/** A path that names no day leads nowhere. */
+/** The day comes from the path, so an invalid one is a page that doesn't exist. */
 function requireDay(day: string) {
   if (!isDay(day)) throw new ApiError('not_found')
 }
@@ -36,22 +36,22 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
   const today = todayIn(reader.timeZone)
   const isStamped = card.days.isStamped(day)
   return {
-    // A device may be a day ahead of the stored time zone, and its stamp is earned all the same.
+    // A device may be a day ahead of the stored time zone. The stamp of its day is shown, too.
     kind: card.stamp(day, day > today ? day : today).kind,
     minutes,
     goalMet: card.goalMet(day),
     userBookId,
-    // Without a stamp there is nothing to choose a book for.
+    // Readers choose a book only for a stamp.
     candidates: isStamped ? await candidates(db, reader.id, day, userBookId) : [],
   }
 }
 
-/** The books that a stamp can stand for: its own, then those read that day, then those that lay open. Each once. */
+/** The works to choose from for a stamp: its current book, then those read that day, then others in progress then. */
 function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promise<StampCandidate[]> {
   const isCurrentBook = sql`user_books.id is not distinct from ${userBookId}::uuid`
-  // An import may bring a book that is being read without its first day.
+  // An imported book that is being read may lack a start date.
   const startDay = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
-  // What was laid aside or given up lay open until it was last read.
+  // Paused and DNF books were in progress until they were last read.
   const wasInProgress = sql`${startDay} <= ${day} and case user_books.status
     when 'reading' then true
     when 'read' then user_books.finished_on >= ${day}
@@ -81,7 +81,7 @@ function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promis
       "userBookId"`)
 }
 
-/** The stamp of a day follows the book that the reader chooses for it. */
+/** Sets the book of a day, whose genre decides the design of the stamp. */
 export function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id): Promise<void> {
   return libraryTransaction(db, reader.id, async tx => {
     const { candidates } = await stampDay(tx, reader, day)

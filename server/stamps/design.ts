@@ -7,7 +7,7 @@ const genreDesigns: Partial<Record<MainGenre, StampDesign>> = {
   young_adult: 'ya', thriller: 'thriller', crime: 'thriller', horror: 'horror', scifi: 'scifi',
 }
 
-/** What is pressed on a day: the design of its book's genre, else of the reader's style, else of the season. */
+/** The design of a stamp depends on the genre of the day's book, or else on the reader's style. */
 export function stampDesign(state: DayState, day: Day, genre: MainGenre | null, style: StampStyle): StampDesign | null {
   if (state === 'freeze') return 'freeze'
   if (state !== 'stamp') return null

@@ -17,7 +17,7 @@ const read = (id: string, localDate: string, minutes: number) => {
 const stampMonth = (today: string, month = today.slice(0, 7)) =>
   ada.get<StampMonth>(`/stamps?month=${month}&today=${today}`)
 
-test('a month of stamps, free days and designs', async () => {
+test('a month lists its stamps with their designs, and its days off', async () => {
   await ada.patch('/streak', { threshold: 'min10', today: '2025-03-03' })
   const crime = await addBook(server.db, ada, { status: 'reading', title: 'Harbour', work: { genres: ['crime', 'historical'] } })
   const poems = await addBook(server.db, ada, { status: 'reading', title: 'Tides', work: { genres: ['poetry'] } })
@@ -39,7 +39,7 @@ test('a month of stamps, free days and designs', async () => {
   expect((await ada.get<StampDay>('/stamps/2025-03-04')).kind).toBe('romance')
 })
 
-test('a stamp stays, whatever is set or removed later, and a softer threshold earns today its own', async () => {
+test('a lower threshold earns a stamp for today, which stays after a higher one or a removed book', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   await read(id, '2025-03-03', 15)
   await read(id, '2025-03-04', 15)
@@ -56,7 +56,7 @@ test('a stamp stays, whatever is set or removed later, and a softer threshold ea
   ])
 })
 
-test('the goal that a new reader chooses holds on the first evening, wherever that is', async () => {
+test('the goal of a new reader applies to the first evening, even if that is the day before in their time zone', async () => {
   setClock('2025-03-04T01:30:00Z')
   await ada.patch('/me/settings', { dailyGoalMinutes: 10 })
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
@@ -65,14 +65,14 @@ test('the goal that a new reader chooses holds on the first evening, wherever th
     .toMatchObject({ today: { goalMinutes: 10, stamped: true } })
 })
 
-test('a stamp earned while the device is a day ahead of the server shows at once', async () => {
+test('shows a new stamp at once if the device is a day ahead of the server', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   await ada.post(`/library/${id}/progress`, { page: 0, minutes: 25, localDate: '2025-03-04' })
   expect((await ada.get<StampDay>('/stamps/2025-03-04')).kind).toBe('spring')
   expect((await ada.get<StampDay>('/stamps/2025-03-05')).kind).toBeNull()
 })
 
-test('a book that was begun again on the day it was finished is one book of that day', async () => {
+test('offers a book once for a day on which it was finished and begun again', async () => {
   const first = await addBook(server.db, ada, { title: 'Twice', startedOn: '2025-03-01', status: 'reading' })
   await read(first, '2025-03-03', 25)
   await ada.patch(`/library/${first}`, { status: 'read', localDate: '2025-03-03' })
@@ -82,7 +82,7 @@ test('a book that was begun again on the day it was finished is one book of that
   expect(candidates.map(({ userBookId, reason }) => [userBookId, reason])).toEqual([[first, 'stamped']])
 })
 
-test('the reader chooses the book of a day among those that lay open', async () => {
+test('the reader can choose the book of a stamp among those in progress that day', async () => {
   const begun = { status: 'reading', startedOn: '2025-03-01' } as const
   const long = await addBook(server.db, ada, { ...begun, title: 'Long', work: { genres: ['horror'] } })
   const short = await addBook(server.db, ada, { ...begun, title: 'Short', work: { genres: ['scifi'] } })
@@ -112,7 +112,7 @@ test('the reader chooses the book of a day among those that lay open', async () 
   expect(await ada.errorCode('PATCH', '/stamps/2025-03-03', { userBookId: closed })).toBe('not_found')
   expect(await ada.errorCode('GET', '/stamps/2025-02-30')).toBe('not_found')
 
-  // Five minutes earned no stamp: there is nothing to choose a book for.
+  // Five minutes earned no stamp, so there is no book to choose.
   expect(await ada.get<StampDay>('/stamps/2025-02-28')).toMatchObject({ kind: null, minutes: 5, candidates: [] })
   expect(await ada.errorCode('PATCH', '/stamps/2025-02-28', { userBookId: open })).toBe('not_found')
 })

@@ -6,13 +6,13 @@ import { stampDesign } from '../stamps/design'
 import { daySummaries, readingDays, type DaySummary } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 
-/** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
+/** The minutes that earn a stamp. If one page is enough, so is one minute, since audiobooks have no pages. */
 export const thresholdMinutes: Record<Exclude<Threshold, 'goal'>, number> = { page: 1, min10: 10, min20: 20 }
 
 const minutesForStamp = ({ threshold, dailyGoalMinutes }: DayRule) =>
   threshold === 'goal' ? dailyGoalMinutes : thresholdMinutes[threshold]
 
-/** Some days of a reader, with what was read on them. */
+/** The days of a period, with the reading and the stamp of each. */
 export class Calendar {
   private readonly summaries: Map<Day, DaySummary>
 
@@ -24,7 +24,7 @@ export class Calendar {
     return this.summaries.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
   }
 
-  /** All that was read on these days. */
+  /** The reading on all these days together. */
   get total(): { minutes: number, pages: number } {
     const summaries = [...this.summaries.values()]
     return {
@@ -43,7 +43,7 @@ export class Calendar {
     return minutes >= minutesForStamp(rule) || (rule.threshold === 'page' && progressed)
   }
 
-  /** The days that have earned a stamp and are without it yet. */
+  /** The days with enough reading for a stamp that don't have one yet. */
   get daysMissingStamp(): Day[] {
     return [...this.summaries.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
   }

@@ -9,8 +9,8 @@ import { calendar } from './calendar'
 import type { DayRule } from './readingDays'
 
 /**
- * Gives a day its stamp when enough was read. Follows every write that adds reading to the day, in its transaction.
- * The days since then are judged as well: a page that an earlier one gives back is theirs.
+ * Adds the stamps earned since a day. Call it in the transaction of every write that adds reading to that day. Later
+ * days are checked as well: if a page is corrected, pages can move from one day to another, which then earns a stamp.
  */
 export async function awardStamps(tx: Db, reader: Id, since: Day) {
   const { daysMissingStamp } = await calendar(tx, reader, since, addDays(utcDay(), 1))
@@ -18,11 +18,11 @@ export async function awardStamps(tx: Db, reader: Id, since: Day) {
   await tx.insert(stamps).values(daysMissingStamp.map(day => ({ userId: reader, day }))).onConflictDoNothing()
 }
 
-/** A change of what makes a day count holds from `today` on and judges today anew; earlier days stay as they were. */
+/** Changes the rules for earning a stamp from `today` on. Earlier days keep theirs. */
 export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Partial<Omit<DayRule, 'day'>>) {
   await writeSettings(tx, reader, change)
   const firstDay = await firstDayToChange(tx, reader, today)
-  // A reader who flies west can be a day behind an earlier change.
+  // After a flight west, an earlier change may be dated a day ahead.
   await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, firstDay)))
   await tx.execute(sql`
     insert into day_rules (user_id, day, threshold, daily_goal_minutes, freezes)
@@ -34,8 +34,8 @@ export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Par
 }
 
 /**
- * Who has read nothing yet has no day that must stay as it was. A new reader chooses a goal before we know their time
- * zone, and their first evening may still lie a day behind.
+ * Before a reader has read anything, a change replaces their very first rules. New readers choose a goal before their
+ * time zone is known, so their first evening may still be the day before `today`.
  */
 async function firstDayToChange(tx: Db, reader: Id, today: Day): Promise<Day> {
   const rule = await firstRow<{ day: Day | null }>(tx, sql`

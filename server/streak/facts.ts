@@ -5,9 +5,9 @@ import { firstRow, rows, type Db } from '../db'
 import { mainGenre } from '../records/bookRecords'
 import { ReadingDays, type DayRule } from './readingDays'
 
-/** The stamps of a reader, ready to be asked for streaks and states. */
+/** Loads a reader's stamps and rules, from which streaks and days off are calculated. */
 export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
-  // Ten years of stamps come fastest as one text.
+  // Ten years of stamps load fastest as one string.
   const facts = await firstRow<{ style: StampStyle, stamps: string, rules: DayRule[] | null }>(db, sql`select
     (select stamp_style from reader_settings where reader_settings.user_id = ${reader}) as style,
     array_to_string(array(select day from stamps where stamps.user_id = ${reader} order by day), ',') as stamps,
@@ -16,25 +16,25 @@ export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
   return new ReadingDays(facts?.stamps ? facts.stamps.split(',') : [], facts?.rules ?? [], facts?.style)
 }
 
-/** What was read on one day. */
+/** The reading of one day. */
 export interface DaySummary {
   day: Day
   minutes: number
   pages: number
-  /** Whether a book came further, be it by a percentage. */
+  /** Whether the reader got further in a book, in pages or percent. */
   progressed: boolean
   /** The book of the day: the reader's choice, else the one read longest. */
   userBookId: Id | null
   genre: MainGenre | null
 }
 
-/** The seconds of one day as its minutes. */
+/** Converts the seconds read on one day to minutes, at most 24 hours. */
 export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, ((${seconds})::bigint + 30) / 60)::int`
 
-/** The entries that count, for a query with `reading_log`: one whose page was put back may be left with nothing. */
+/** Whether a `reading_log` entry has any time or progress. A later correction can leave an entry without either. */
 export const hasReadingActivity = sql`(reading_log.seconds > 0 or reading_log.progressed)`
 
-/** The days from one to another on which something was read, or for which the reader chose a book. */
+/** The days of a period on which the reader read, or for which they chose a book. */
 export function daySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<DaySummary[]> {
   return rows(db, sql`
     select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,

@@ -1,4 +1,4 @@
-// The one engine behind every stamp, streak and free day that an answer tells.
+// All stamps, streaks and days off are calculated here.
 
 export { calendar, Calendar, thresholdMinutes } from './calendar'
 export { changeDayRules, awardStamps } from './earning'

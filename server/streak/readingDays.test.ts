@@ -6,7 +6,7 @@ const rule: DayRule = { day: '2020-01-01', threshold: 'min10', dailyGoalMinutes:
 const march = (...days: number[]) => days.map(day => `2025-03-${String(day).padStart(2, '0')}`)
 const consecutiveDays = (from: string, length: number) => Array.from({ length }, (_, index) => addDays(from, index))
 
-test('two free days a month hold a streak, and no third', () => {
+test('a streak survives two missed days a month, but not a third', () => {
   const days = new ReadingDays(march(3, 4, 7, 9), [rule])
   const statesAndStreaks = [
     ['2025-03-03', 'stamp', 1], ['2025-03-04', 'stamp', 2], ['2025-03-05', 'none', 2], ['2025-03-06', 'none', 2],
@@ -23,23 +23,23 @@ test('two free days a month hold a streak, and no third', () => {
 })
 
 test.each([
-  ['a new month brings new free days', ['2025-03-29', '2025-04-03'], [rule], '2025-04-03', 2],
-  ['a day is judged by the switch of that day', march(3, 5, 7), [rule, { ...rule, day: '2025-03-06', freezes: false }], '2025-03-07', 1],
-  ['no streak, no free day', [], [rule], '2025-03-07', 0],
-  ['a streak crosses the year', consecutiveDays('2024-12-30', 5), [rule], '2025-01-03', 5],
-  ['a look back sees what was there then', march(3, 4, 5, 6), [rule], '2025-03-04', 2],
+  ['each month has its own days off', ['2025-03-29', '2025-04-03'], [rule], '2025-04-03', 2],
+  ['a missed day ends the streak if days off were disabled on that day', march(3, 5, 7), [rule, { ...rule, day: '2025-03-06', freezes: false }], '2025-03-07', 1],
+  ['a reader without stamps has no streak', [], [rule], '2025-03-07', 0],
+  ['a streak continues across New Year', consecutiveDays('2024-12-30', 5), [rule], '2025-01-03', 5],
+  ['the streak of a past day ignores later stamps', march(3, 4, 5, 6), [rule], '2025-03-04', 2],
 ])('%s', (_, stamps, rules, today, streak) => {
   expect(new ReadingDays(stamps, rules).streak(today)).toBe(streak)
 })
 
-test('a streak in weeks needs one stamp a week, and the running week may still bring it', () => {
+test('a weekly streak needs one stamp a week, and lasts while the current week can still earn one', () => {
   const days = new ReadingDays(['2025-02-20', ...march(9, 10, 22)], [rule])
   expect(march(9, 16, 23, 30, 31).map(day => days.weekStreak(day))).toEqual([1, 2, 3, 3, 0])
   expect(days.longestWeekStreak()).toBe(3)
   expect(days.longestWeekStreak('2025-02-01', '2025-02-28')).toBe(1)
 })
 
-test('part of a streak counts for the time it lies in', () => {
+test('only the part of a streak that lies in a period counts for it', () => {
   const days = new ReadingDays(consecutiveDays('2025-02-20', 20), [rule])
   expect(days.longestStreak('2025-03-01', '2025-05-31')).toBe(11)
   expect(days.streakReachedOn(7, '2025-03-01', '2025-05-31')).toBe('2025-03-07')

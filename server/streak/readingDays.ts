@@ -2,7 +2,7 @@ import type { DayState, StampStyle, StreakKind, Threshold } from '@contract/keys
 import type { Day } from '@contract/records'
 import { dayLength } from '../clock'
 
-/** What made a day count, in force from `day` on. */
+/** The rules for earning a stamp, in force from `day` on. */
 export interface DayRule {
   day: Day
   threshold: Threshold
@@ -10,30 +10,29 @@ export interface DayRule {
   freezes: boolean
 }
 
-/** Days that hold together: from a stamp to the last stamp or free day before a day was missed. */
+/** A streak without a missed day, from its first stamp to its last stamp or day off. Days are numbers, as below. */
 interface Run {
   start: number
   end: number
-  /** How many stamps stand before it. */
   stampsBefore: number
 }
 
 const daysOffPerMonth = 2
 
-// Inside, a day is its number since 1970: ten years of stamps are walked through in a millisecond.
+// Days are stored as their number since 1970, so that streaks over ten years are found within a millisecond.
 const toDayNumber = (day: Day) => Date.parse(day) / dayLength
 const toDay = (dayNumber: number): Day => new Date(dayNumber * dayLength).toISOString().slice(0, 10)
-/** Monday to Sunday share one number; 1970 began on a Thursday. */
+/** All days from Monday to Sunday have the same week number. The offset is 3 because 1970 began on a Thursday. */
 const toWeekNumber = (dayNumber: number) => Math.floor((dayNumber + 3) / 7)
 
-/** A reader's stamps, and all that follows from them: free days, streaks, the state of every day. */
+/** A reader's stamps, and what is calculated from them: days off, streaks and the state of each day. */
 export class ReadingDays {
   private readonly stamps: number[]
   private readonly stamped: Set<number>
   private readonly daysOff = new Set<number>()
   private readonly runs: Run[] = []
 
-  /** Stamps and rules come in the order of their days. */
+  /** Stamps and rules must be sorted by day. */
   constructor(
     stamps: readonly Day[],
     private readonly rules: readonly DayRule[],
@@ -65,7 +64,7 @@ export class ReadingDays {
     return true
   }
 
-  /** What was in force on a day. Every reader has a first rule before all days. */
+  /** The rules in force on a day. The first rules of a reader are older than all their days. */
   ruleOn(day: Day): DayRule {
     const rule = this.rules.findLast(rule => rule.day <= day)
     if (!rule) throw new Error('A reader without day rules.')
@@ -76,12 +75,12 @@ export class ReadingDays {
     return this.stamped.has(toDayNumber(day))
   }
 
-  /** All days with a stamp and all free ones. */
+  /** All days with a stamp and all days off, sorted. */
   get stampsAndDaysOff(): Day[] {
     return [...this.stamps, ...this.daysOff].sort((a, b) => a - b).map(toDay)
   }
 
-  /** A day uses its free day only once it is over. */
+  /** The state that a day has as seen on `today`. A day without a stamp can become a day off only once it is over. */
   stateOn(day: Day, today: Day): DayState {
     if (day > today) return 'future'
     if (this.isStamped(day)) return 'stamp'
@@ -101,19 +100,19 @@ export class ReadingDays {
     return Math.max(0, this.countUpTo(toDayNumber(to)) - this.countUpTo(toDayNumber(from) - 1))
   }
 
-  /** Stamps in the run that reaches today, or yesterday while today can still earn its own. */
+  /** The number of stamps in the current streak. Until today has earned its stamp, the streak of yesterday counts. */
   streak(today: Day): number {
     const last = this.isStamped(today) ? toDayNumber(today) : toDayNumber(today) - 1
     const run = this.runs.findLast(run => run.start <= last)
     return run && run.end >= last ? this.countUpTo(last) - run.stampsBefore : 0
   }
 
-  /** The most stamps that one run has, or has between two days. */
+  /** The most stamps in one streak. If two days are given, only stamps between them count. */
   longestStreak(from?: Day, to?: Day): number {
     return Math.max(0, ...this.stampsByRun(from, to).map(stamps => stamps.length))
   }
 
-  /** The first day between two days on which a streak that began there had so many stamps. */
+  /** The first day on which a streak reached this number of stamps. Only stamps between the two days count. */
   streakReachedOn(length: number, from: Day, to: Day): Day | null {
     const stamp = this.stampsByRun(from, to).find(stamps => stamps.length >= length)?.[length - 1]
     return stamp === undefined ? null : toDay(stamp)
@@ -127,14 +126,14 @@ export class ReadingDays {
       .filter(stamp => stamp >= first && stamp <= last))
   }
 
-  /** Weeks in a row with a stamp, up to this week or, while it has none yet, the last one. */
+  /** The number of weeks in a row with a stamp. Until this week has one, the weeks up to the last one count. */
   weekStreak(today: Day): number {
     const week = toWeekNumber(toDayNumber(today))
     const run = this.weekRuns(toDayNumber(today)).at(-1)
     return run && run.end >= week - 1 ? run.end - run.start + 1 : 0
   }
 
-  /** The most weeks in a row that have a stamp, or have one between two days. */
+  /** The most weeks in a row with a stamp. If two days are given, only stamps between them count. */
   longestWeekStreak(from?: Day, to?: Day): number {
     const runs = this.weekRuns(to ? toDayNumber(to) : Infinity, from ? toDayNumber(from) : -Infinity)
     return Math.max(0, ...runs.map(run => run.end - run.start + 1))
@@ -153,7 +152,7 @@ export class ReadingDays {
     return runs
   }
 
-  /** The streak as the reader wants it counted. */
+  /** The current streak in days or weeks, depending on the reader's setting. */
   streakOfKind(kind: StreakKind, today: Day): number {
     return kind === 'weekly' ? this.weekStreak(today) : this.streak(today)
   }
