@@ -30,36 +30,41 @@ export interface BadgeTrigger {
  * Compares the reader's figures with the levels not yet earned, stores those reached and answers them. Follows every
  * write that can change a figure, in its transaction, and looks up only what this one can have changed.
  */
-export async function awardBadges(tx: Db, reader: Id, cause: BadgeTrigger): Promise<EarnedBadge[]> {
+export async function awardBadges(tx: Db, reader: Id, trigger: BadgeTrigger): Promise<EarnedBadge[]> {
   const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
-  const reached = await newlyReached(tx, reader, new Set(levels.map(({ key }) => key)), cause)
-  if (!reached.length) return []
-  const { sessionId, fromImport } = cause
-  const cameBy = { sessionId, fromImport, fromPrivate: await isPrivate(tx, cause) }
+  const reachedKeys = await newlyReachedKeys(tx, reader, new Set(levels.map(({ key }) => key)), trigger)
+  if (!reachedKeys.length) return []
+  const { sessionId, fromImport } = trigger
+  const origin = { sessionId, fromImport, fromPrivate: await isPrivateChange(tx, trigger) }
   const added = await tx.insert(badgeLevels)
-    .values(reached.map(key => ({ userId: reader, key, family: earnedBadge(key).family, ...cameBy })))
+    .values(reachedKeys.map(key => ({ userId: reader, key, family: earnedBadge(key).family, ...origin })))
     .onConflictDoNothing().returning({ key: badgeLevels.key })
   return added.map(({ key }) => earnedBadge(key))
 }
 
-async function isPrivate(db: Db, { userBookId, visibility }: BadgeTrigger): Promise<boolean> {
+async function isPrivateChange(db: Db, { userBookId, visibility }: BadgeTrigger): Promise<boolean> {
   if (visibility && !isForOthers(visibility)) return true
   if (!userBookId) return false
   const [book] = await db.select({ level: userBooks.level }).from(userBooks).where(eq(userBooks.id, userBookId))
   return !!book && !isForOthers(book.level)
 }
 
-async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: BadgeTrigger): Promise<string[]> {
-  const { today, finishedOn, changed } = cause
-  const open = badges.map(({ key, levels }) => ({ key, levels: levels.filter(level => !earned.has(level.key)) }))
+async function newlyReachedKeys(
+  db: Db, reader: Id, earnedKeys: Set<string>, { today, finishedOn, changed }: BadgeTrigger,
+): Promise<string[]> {
+  const openBadges = badges
+    .map(({ key, levels }) => ({ key, levels: levels.filter(level => !earnedKeys.has(level.key)) }))
     .filter(({ levels }) => levels.length)
-  const figures = await badgeFigures(db, reader, { keys: open.map(({ key }) => key), changed })
-  const reached = open.flatMap(({ key, levels }) => levels.filter(({ target }) => (figures[key] ?? 0) >= target))
+  const figures = await badgeFigures(db, reader, { keys: openBadges.map(({ key }) => key), changed })
+  const reachedLevels = openBadges.flatMap(({ key, levels }) =>
+    levels.filter(({ target }) => (figures[key] ?? 0) >= target))
+  const reachedKeys = reachedLevels.map(({ key }) => key)
 
   const season = seasonOf(finishedOn ?? today)
-  const isSeasonOpen = !earned.has(seasonKey(season)) && (!changed || changed.includes('books') || changed.includes('log'))
-  const isSeasonDone = isSeasonOpen && await countCompletedTasks(db, reader, season, today) >= tasksNeededForBadge
-  return [...reached.map(({ key }) => key), ...isSeasonDone ? [seasonKey(season)] : []]
+  const affectsSeason = !changed || changed.includes('books') || changed.includes('log')
+  if (!affectsSeason || earnedKeys.has(seasonKey(season))) return reachedKeys
+  const completedTasks = await countCompletedTasks(db, reader, season, today)
+  return completedTasks >= tasksNeededForBadge ? [...reachedKeys, seasonKey(season)] : reachedKeys
 }
 
 /** The levels that one timed session earned, in whichever of its saves. */

@@ -19,21 +19,23 @@ type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
 export type Figures = Partial<Record<FigureKey, number>>
 
 /** Figures that are found together. */
-interface Look {
+interface FigureGroup {
   /** Those of the frequent changes that they follow from. */
-  from: readonly ChangeKind[]
+  affectedBy: readonly ChangeKind[]
   keys: readonly FigureKey[]
-  find: (db: Db, reader: Id, wanted: readonly FigureKey[]) => Promise<Figures>
+  load: (db: Db, reader: Id, keys: readonly FigureKey[]) => Promise<Figures>
 }
 
 /** One query, which works out only the figures that are wanted. */
-function query(from: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, rows: (reader: Id) => SQL): Look {
+function queryGroup(
+  affectedBy: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, source: (reader: Id) => SQL,
+): FigureGroup {
   return {
-    from,
+    affectedBy,
     keys: Object.keys(figures) as FigureKey[],
-    async find(db, reader, wanted) {
-      const columns = wanted.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
-      return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${rows(reader)}`))
+    async load(db, reader, keys) {
+      const columns = keys.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
+      return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${source(reader)}`))
     },
   }
 }
@@ -41,12 +43,12 @@ function query(from: readonly ChangeKind[], figures: Partial<Record<FigureKey, S
 const marathonSeconds = 3 * 60 * 60
 
 /** The boards that each figure counts. */
-const boards: Partial<Record<FigureKey, ChallengeKind>> = {
+const boardKinds: Partial<Record<FigureKey, ChallengeKind>> = {
   abc_done: 'abc', color_done: 'color', genre_done: 'genre', bingo: 'bingo',
 }
 
-const looks: Look[] = [
-  query(['books'], {
+const figureGroups: FigureGroup[] = [
+  queryGroup(['books'], {
     books: sql`count(*)`,
     pages: sql`coalesce(sum(user_books.total_pages), 0)`,
     genres: sql`count(distinct user_books.main_genre)`,
@@ -57,40 +59,40 @@ const looks: Look[] = [
     book_boss: sql`count(*) filter (where user_books.total_pages >= 500)`,
   }, reader => sql`user_books where ${finishedConditions({ reader }, {})}`),
 
-  query(['books'], {
+  queryGroup(['books'], {
     cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(works.genres))`,
     fantasy_book: sql`count(*) filter (where 'fantasy' = any(works.genres))`,
     classic_book: sql`count(*) filter (where 'classics' = any(works.genres))`,
   }, reader => sql`user_books join works on works.id = user_books.work_id where ${finishedConditions({ reader }, {})}`),
 
-  query(['books'], {
+  queryGroup(['books'], {
     brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
     scanner: sql`select count(*) from user_books where user_id = users.id and scanned`,
     goal_reached: sql`select count(*) from year_goals where user_id = users.id and books_per_year <= (
       select count(*) from user_books where user_books.user_id = users.id and status = 'read'
         and finished_on between make_date(year, 1, 1) and make_date(year, 12, 31))`,
-  }, self),
+  }, userRow),
 
-  query(['log'], {
+  queryGroup(['log'], {
     timedSessions: sql`count(*) filter (where timed)`,
     night_owl: sql`count(*) filter (where ${isNight})`,
     early_bird: sql`count(*) filter (where ${isEarlyMorning})`,
     marathon: sql`count(*) filter (where timed and seconds + earlier_seconds >= ${marathonSeconds})`,
   }, reader => sql`reading_log where reading_log.user_id = ${reader}`),
 
-  query(['log'], {
+  queryGroup(['log'], {
     weekend_warrior: sql`exists (
       select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
         and sunday.day = saturday.day + 1
       where saturday.user_id = users.id and extract(isodow from saturday.day) = 6
         and (saturday.seconds > 0 or saturday.progressed) and (sunday.seconds > 0 or sunday.progressed))`,
-  }, self),
+  }, userRow),
 
-  query(['reviews'], {
+  queryGroup(['reviews'], {
     reviews: sql`count(*)`,
   }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
 
-  query([], {
+  queryGroup([], {
     buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
       where mine.user_id = users.id and (mine.status = 'joined' or mine.finished_on is not null) and kind = 'buddy'
         and exists (
@@ -99,34 +101,36 @@ const looks: Look[] = [
     // Who inherits a club has joined it later.
     club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
       where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,
-  }, self),
+  }, userRow),
 
   {
-    from: ['log'], keys: ['streak'],
-    find: async (db, reader) => ({ streak: (await readingDays(db, reader)).longestStreak() }),
+    affectedBy: ['log'], keys: ['streak'],
+    load: async (db, reader) => ({ streak: (await readingDays(db, reader)).longestStreak() }),
   },
   {
-    from: ['log'], keys: ['hours'],
-    find: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
+    affectedBy: ['log'], keys: ['hours'],
+    load: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
   },
-  { from: ['books', 'covers'], keys: Object.keys(boards) as FigureKey[], find: boardFigures },
+  { affectedBy: ['books', 'covers'], keys: Object.keys(boardKinds) as FigureKey[], load: boardFigures },
 ]
 
-function self(reader: Id): SQL {
+function userRow(reader: Id): SQL {
   return sql`users where users.id = ${reader}`
 }
 
-async function boardFigures(db: Db, reader: Id, wanted: readonly FigureKey[]): Promise<Figures> {
-  const kinds = wanted.flatMap(key => boards[key] ?? [])
-  const standing = await loadChallengeProgress(db, reader, await storedChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`))
-  return Object.fromEntries(wanted.map(key => {
-    const ofKind = standing.filter(({ challenge }) => challenge.kind === boards[key])
-    return [key, key === 'bingo'
-      ? Math.max(0, ...ofKind.map(({ lines }) => lines)) : ofKind.filter(({ isComplete }) => isComplete).length]
+async function boardFigures(db: Db, reader: Id, keys: readonly FigureKey[]): Promise<Figures> {
+  const kinds = keys.flatMap(key => boardKinds[key] ?? [])
+  const challenges = await storedChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`)
+  const boards = await loadChallengeProgress(db, reader, challenges)
+  return Object.fromEntries(keys.map(key => {
+    const boardsOfKind = boards.filter(({ challenge }) => challenge.kind === boardKinds[key])
+    const mostLines = Math.max(0, ...boardsOfKind.map(({ lines }) => lines))
+    const completeBoards = boardsOfKind.filter(({ isComplete }) => isComplete).length
+    return [key, key === 'bingo' ? mostLines : completeBoards]
   }))
 }
 
-interface Wanted {
+interface FigureSelection {
   /** Left out: all. */
   keys?: readonly FigureKey[]
   /** Only what can have changed with these. */
@@ -134,12 +138,13 @@ interface Wanted {
 }
 
 /** A reader's figures as they stand now. */
-export async function badgeFigures(db: Db, reader: Id, { keys, changed }: Wanted = {}): Promise<Figures> {
+export async function badgeFigures(db: Db, reader: Id, { keys, changed }: FigureSelection = {}): Promise<Figures> {
   const figures: Figures = {}
-  for (const look of looks) {
-    if (changed && !changed.some(change => look.from.includes(change))) continue
-    const wanted = look.keys.filter(key => !keys || keys.includes(key))
-    if (wanted.length) Object.assign(figures, await look.find(db, reader, wanted))
+  for (const group of figureGroups) {
+    const isAffected = !changed || changed.some(change => group.affectedBy.includes(change))
+    if (!isAffected) continue
+    const selectedKeys = group.keys.filter(key => !keys || keys.includes(key))
+    if (selectedKeys.length) Object.assign(figures, await group.load(db, reader, selectedKeys))
   }
   return figures
 }

@@ -49,17 +49,17 @@ test.each([
 
 test('a session keeps the hour of the place where it was read', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
-  const nights = async () => [(await badge('night_owl'))?.fact, (await badge('early_bird'))?.fact]
+  const nightAndMorningSessions = async () => [(await badge('night_owl'))?.fact, (await badge('early_bird'))?.fact]
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
   await session(book, '2025-03-11T00:30:00.000Z') // Half past eight in the evening.
   await session(book, '2025-03-12T02:30:00.000Z')
-  expect(await nights()).toEqual([1, 0])
+  expect(await nightAndMorningSessions()).toEqual([1, 0])
   await ada.put('/me/time-zone', { timeZone: 'Europe/Madrid' })
   await session(book, '2025-03-13T12:00:00.000Z')
-  expect(await nights()).toEqual([1, 0])
+  expect(await nightAndMorningSessions()).toEqual([1, 0])
 })
 
-test('a repeated session answers its levels again; they are news once', async () => {
+test('a repeated session answers its levels again; they are badgesOnHome once', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
   const id = randomUUID()
   const first = await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)
@@ -69,12 +69,12 @@ test('a repeated session answers its levels again; they are news once', async ()
   expect((await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)).newBadges).toEqual(first.newBadges)
   expect((await session(book, '2025-03-16T12:00:00.000Z')).newBadges.map(({ key }) => key)).toEqual(['weekend_warrior'])
 
-  const news = async () => (await ada.get<HomeData>('/home?date=2025-03-16')).badges.new.map(({ key }) => key).sort()
-  expect(await news()).toEqual(['marathon', 'weekend_warrior'])
+  const badgesOnHome = async () => (await ada.get<HomeData>('/home?date=2025-03-16')).badges.new.map(({ key }) => key).sort()
+  expect(await badgesOnHome()).toEqual(['marathon', 'weekend_warrior'])
   await ada.post('/achievements/seen', { keys: ['marathon', 'no_such_key'], shown: true })
-  expect([await news(), (await badge('marathon'))?.new]).toEqual([['weekend_warrior'], true])
+  expect([await badgesOnHome(), (await badge('marathon'))?.new]).toEqual([['weekend_warrior'], true])
   await ada.post('/achievements/seen', { keys: ['marathon', 'weekend_warrior'] })
-  expect([await news(), (await badge('marathon'))?.new]).toEqual([[], false])
+  expect([await badgesOnHome(), (await badge('marathon'))?.new]).toEqual([[], false])
 })
 
 test('a level stays when its books go, and a finished book answers what it earned', async () => {
@@ -107,14 +107,14 @@ test('badges stay when all books go, the clock is put back and the reader moves'
   const book = await addBook(server.db, ada, { status: 'reading' })
   await session(book, '2025-03-11T21:00:00.000Z', 10 * 3600)
   const earned = async (day?: string) => (await list(day)).items.filter(item => item.earned).map(({ key }) => key)
-  const before = await earned('2025-03-11')
-  expect(before).toEqual(expect.arrayContaining(['books', 'hours', 'night_owl', 'marathon', 'season_spring_2025']))
+  const earnedBefore = await earned('2025-03-11')
+  expect(earnedBefore).toEqual(expect.arrayContaining(['books', 'hours', 'night_owl', 'marathon', 'season_spring_2025']))
 
   for (const { id } of await ada.get<UserBook[]>('/library')) await ada.delete(`/library/${id}`)
   setClock('2024-07-01T12:00:00Z')
   await ada.patch('/me/settings', { timeZone: 'Pacific/Auckland' })
   await award()
-  expect(await earned('2024-07-01')).toEqual(before)
+  expect(await earned('2024-07-01')).toEqual(earnedBefore)
   expect(await badge('season_spring_2025')).toMatchObject({ progress: 0, fact: 3 })
 })
 

@@ -66,9 +66,9 @@ function single<Key extends string>(key: Key, icon: string, guard: VisibilitySet
 
 /** Whether a badge may be shared, for a query with `badge_levels` and the `reader_settings` of their reader. */
 export function mayBeShared(): SQL {
-  const guarded = badges.flatMap(({ key, guard }) =>
+  const cases = badges.flatMap(({ key, guard }) =>
     guard ? [sql`when badge_levels.family = ${key} then ${shownToOthers(readerSettings[guard])}`] : [])
-  return sql`case ${sql.join(guarded, sql` `)} else true end`
+  return sql`case ${sql.join(cases, sql` `)} else true end`
 }
 
 /** Whether others are told of it, too: likewise. */
@@ -84,20 +84,20 @@ export function parseSeasonKey(key: string): SeasonSpan | null {
   return season ? seasonSpan(season as Season, Number(year)) : null
 }
 
-const places = new Map(badges.flatMap(badge =>
+const levelsByKey = new Map(badges.flatMap(badge =>
   badge.levels.map((level, index) => [level.key, { badge, level, index }])))
 
 /** A level as answers tell it when it has been earned, made from its key. */
 export function earnedBadge(key: string): EarnedBadge {
   const span = parseSeasonKey(key)
-  const place = places.get(key)
+  const definition = levelsByKey.get(key)
   return {
     key,
-    family: place?.badge.key ?? key,
-    level: (place?.index ?? 0) + 1,
-    levels: place?.badge.levels.length ?? 1,
-    target: place?.level.target ?? 1,
-    icon: place?.badge.icon ?? seasonIcon,
+    family: definition?.badge.key ?? key,
+    level: (definition?.index ?? 0) + 1,
+    levels: definition?.badge.levels.length ?? 1,
+    target: definition?.level.target ?? 1,
+    icon: definition?.badge.icon ?? seasonIcon,
     season: span?.season ?? null,
     seasonYear: span?.year ?? null,
   }

@@ -20,7 +20,7 @@ interface EarnedLevel {
   isNew: boolean
 }
 
-type Earned = Map<string, EarnedLevel>
+type EarnedLevels = Map<string, EarnedLevel>
 
 export async function badgeList(db: Db, reader: Id, today: Day): Promise<AchievementList> {
   const levels = await rows<EarnedLevel>(db, sql`
@@ -32,11 +32,11 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
     ...await lastingBadges(db, reader, earned, days),
     ...await seasonBadges(db, reader, earned, days, today),
   ]
-  const withLevel = items.filter(item => item.earned).length
-  return { items, earned: withLevel, levels: levels.length, remaining: items.length - withLevel }
+  const earnedCount = items.filter(item => item.earned).length
+  return { items, earned: earnedCount, levels: levels.length, remaining: items.length - earnedCount }
 }
 
-async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDays): Promise<Achievement[]> {
+async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays): Promise<Achievement[]> {
   // A badge of one level needs no figure: the write that reaches it awards it, and until then it stands at nought.
   const ladders = badges.filter(({ key, levels }) => levels.length > 1 && key !== 'streak').map(({ key }) => key)
   const figures = {
@@ -44,61 +44,61 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDa
     streak: days.longestStreak(),
   }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
-  const guards = requireFound(await firstRow<Record<VisibilitySetting, Visibility>>(db, sql`
+  const visibilities = requireFound(await firstRow<Record<VisibilitySetting, Visibility>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
     from reader_settings where reader_settings.user_id = ${reader}`))
   return badges.map(({ key, icon, guard, rare, levels }) => {
     const hasFact = levels.length > 1 && key !== 'streak'
-    const shown = levels.map((level, index) =>
+    const levelRecords = levels.map((level, index) =>
       ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 }))
     return {
-      ...standing(shown, earned, figures[key] ?? 0),
+      ...badgeProgress(levelRecords, earned, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
       fact: hasFact ? facts[key] ?? 0 : null,
-      shareable: guard === null || isForOthers(guards[guard]),
+      shareable: guard === null || isForOthers(visibilities[guard]),
     }
   })
 }
 
 /** The badge of the running season and all that were earned, newest first. */
 async function seasonBadges(
-  db: Db, reader: Id, earned: Earned, days: ReadingDays, today: Day,
+  db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays, today: Day,
 ): Promise<Achievement[]> {
   const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
   const spans = [...keys].flatMap(key => parseSeasonKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
   const tasks = await tasksOfSeasons(db, reader, spans, days, today)
   return spans.map((span, index) => {
     const key = seasonKey(span)
-    const done = tasks[index]?.filter(task => task.done).length ?? 0
+    const completedTasks = tasks[index]?.filter(task => task.done).length ?? 0
     const isEarned = earned.has(key)
     const target = isEarned ? taskCount : tasksNeededForBadge
     return {
-      ...standing([achievementLevel(earned, { key, target })], earned, done),
+      ...badgeProgress([achievementLevel(earned, { key, target })], earned, completedTasks),
       key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
-      progress: done, target,
+      progress: completedTasks, target,
       // It took so many, whatever has become of their books.
-      fact: isEarned ? Math.max(done, tasksNeededForBadge) : done,
+      fact: isEarned ? Math.max(completedTasks, tasksNeededForBadge) : completedTasks,
     }
   })
 }
 
-function achievementLevel(earned: Earned, { key, target }: { key: string, target: number }): AchievementLevel {
+function achievementLevel(earned: EarnedLevels, { key, target }: { key: string, target: number }): AchievementLevel {
   const level = earned.get(key)
   return { key, target, earnedAt: level?.earnedAt ?? null, rare: false, quiet: level?.quiet ?? false }
 }
 
 /** How far a badge has come. What was earned stays, also when the figure has fallen since. */
-function standing(levels: AchievementLevel[], earned: Earned, figure: number) {
-  const next = levels.find(({ earnedAt }) => !earnedAt)
-  const target = next?.target ?? levels.at(-1)?.target ?? 1
+function badgeProgress(levels: AchievementLevel[], earned: EarnedLevels, figure: number) {
+  const nextLevel = levels.find(({ earnedAt }) => !earnedAt)
+  const target = nextLevel?.target ?? levels.at(-1)?.target ?? 1
   const level = levels.filter(({ earnedAt }) => earnedAt).length
   return {
     level,
     levels,
     earned: level > 0,
     earnedAt: levels.length === 1 ? levels[0]?.earnedAt ?? null : null,
-    progress: next ? figure : target,
+    progress: nextLevel ? figure : target,
     target,
     new: levels.some(({ key }) => earned.get(key)?.isNew),
   }

@@ -62,21 +62,21 @@ test('friends tell what they let friends see', async () => {
 })
 
 test('friends hear of badges, but of none that what the reader keeps private has earned', async () => {
-  const finish = async (name: string, { isPrivate = false, shelves = 'friends' } = {}) => {
+  const finishBook = async (name: string, { isPrivate = false, shelves = 'friends' } = {}) => {
     const friend = await server.reader(name)
     await befriend(server.db, ada, friend)
     await friend.patch('/me/privacy', { shelvesVisibility: shelves })
     const book = await addBook(server.db, friend, { status: 'reading', private: isPrivate })
     await friend.patch(`/library/${book}`, { status: 'read', localDate: today })
   }
-  await finish('bo')
-  await finish('cy', { isPrivate: true })
-  await finish('di', { shelves: 'private' })
-  const lines = async () => (await home()).badges.friends.map(({ user, badge }) => `${user.username} ${badge?.key}`).sort()
-  expect(await lines()).toEqual(['bo first_book', 'bo undefined'])
+  await finishBook('bo')
+  await finishBook('cy', { isPrivate: true })
+  await finishBook('di', { shelves: 'private' })
+  const friendNews = async () => (await home()).badges.friends.map(({ user, badge }) => `${user.username} ${badge?.key}`).sort()
+  expect(await friendNews()).toEqual(['bo first_book', 'bo undefined'])
 
   const review = { rating: 4, text: 'Salt.', spoiler: false, moods: [], pace: null, drivenBy: null, warnings: [] }
-  const write = async (name: string, visibility: Visibility) => {
+  const writeReview = async (name: string, visibility: Visibility) => {
     const friend = await server.reader(name)
     await befriend(server.db, ada, friend)
     const path = `/library/${await addBook(server.db, friend, { status: 'reading' })}/review`
@@ -84,8 +84,9 @@ test('friends hear of badges, but of none that what the reader keeps private has
     await friend.put(path, { ...review, visibility: 'friends' })
     return (await friend.get<HomeData>(`/home?date=${today}`)).badges.new.map(({ key }) => key)
   }
-  expect([await write('ed', 'friends'), await write('flo', 'private')]).toEqual([['first_review'], ['first_review']])
-  expect(await lines(), 'shown later, it makes no news').toEqual(['bo first_book', 'bo undefined', 'ed first_review'])
+  expect(await writeReview('ed', 'friends')).toEqual(['first_review'])
+  expect(await writeReview('flo', 'private')).toEqual(['first_review'])
+  expect(await friendNews(), 'shown later, it makes no news').toEqual(['bo first_book', 'bo undefined', 'ed first_review'])
 })
 
 test('a goal is kept once, for its year, and shows wherever it counts', async () => {

@@ -32,19 +32,19 @@ export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
     week: week.stamps(monday, sunday, date),
     booksReadThisYear: await countFinished(db, { reader }, limitToYear({}, year)),
     booksGoal: await bookGoal(db, reader, year),
-    badges: { ...await badgeNews(db, reader), friends: await friendNews(db, reader) },
+    badges: { ...await badgeSummary(db, reader), friends: await friendNews(db, reader) },
   }
 }
 
-async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
+async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
   const levels = await rows<{ key: string, fromImport: boolean, isNew: boolean }>(db, sql`
     select key, from_import as "fromImport", announced_at is null and seen_at is null as "isNew"
     from badge_levels where badge_levels.user_id = ${reader} order by earned_at desc, key`)
-  const fresh = levels.filter(level => level.isNew)
+  const newLevels = levels.filter(level => level.isNew)
   const latest = levels[0]
   return {
-    new: fresh.map(level => earnedBadge(level.key)),
-    fromImport: fresh.length > 0 && fresh.every(level => level.fromImport),
+    new: newLevels.map(level => earnedBadge(level.key)),
+    fromImport: newLevels.length > 0 && newLevels.every(level => level.fromImport),
     latest: latest ? earnedBadge(latest.key) : null,
   }
 }
@@ -52,7 +52,7 @@ async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], '
 /** What friends earned and finished in the last two weeks, as far as they let friends see it; each book once. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
-  const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
+  const news = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
     select ${personRecord} as user, key, ${titleForViewer} as title, "finishedOn",
       case when key is not null then ${instant(sql`at`)} end as "earnedAt"
     from (
@@ -71,7 +71,7 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
     ) news
     join users on users.id = person left join works on works.id = book ${titleJoins(reader)}
     order by at desc, person, key, book`)
-  return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
+  return news.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
 }
 
 export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
