@@ -9,26 +9,26 @@ import { badgeLevels, userBooks } from '../db/schema'
 import { badgeFigures, type ChangeKind } from './badgeFigures'
 import { badges, earnedBadge, seasonKey } from './definitions'
 
-/** What led to the write that may have earned something. */
+/** The change that may have earned badges. */
 export interface BadgeTrigger {
-  /** The reader's day of the write. */
+  /** The reader's date at the time of the change. */
   today: Day
-  /** The finish that it entered, perhaps one of a season that is over. */
+  /** The finish date that was entered. It decides which season's badge is checked. */
   finishedOn?: Day | null
-  /** All that it changed; left out: anything. */
+  /** The kinds of data that were changed. If omitted, all badges are checked. */
   changed?: readonly ChangeKind[]
-  /** The timed session, so that a repeated call can answer its levels again. */
+  /** The timed session, stored with its badges so that a retry can return them again. */
   sessionId?: Id
-  /** The reading that was changed. Friends don't hear of what a private one earned. */
+  /** The reading that was changed. If it is private, friends don't see the badges that it earned. */
   userBookId?: Id
-  /** The level of the review that was saved: it is the same with a private one. */
+  /** The visibility of the review that was saved. If it is private, friends don't see the badges that it earned. */
   visibility?: Visibility
   fromImport?: boolean
 }
 
 /**
- * Compares the reader's figures with the levels not yet earned, stores those reached and answers them. Follows every
- * write that can change a figure, in its transaction, and looks up only what this one can have changed.
+ * Stores the badge levels that the reader has newly reached, and returns them. Call it after every write that can
+ * affect badges, in the same transaction. Only the badges that the trigger can affect are checked.
  */
 export async function awardBadges(tx: Db, reader: Id, trigger: BadgeTrigger): Promise<EarnedBadge[]> {
   const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
@@ -67,7 +67,7 @@ async function newlyReachedKeys(
   return completedTasks >= tasksNeededForBadge ? [...reachedKeys, seasonKey(season)] : reachedKeys
 }
 
-/** The levels that one timed session earned, in whichever of its saves. */
+/** The badge levels that a timed session has earned, in any of its saves. */
 export async function badgesOfSession(db: Db, reader: Id, sessionId: Id): Promise<EarnedBadge[]> {
   const levels = await db.select({ key: badgeLevels.key }).from(badgeLevels)
     .where(and(eq(badgeLevels.userId, reader), eq(badgeLevels.sessionId, sessionId)))

@@ -11,22 +11,22 @@ import { readingDays } from '../streak'
 import type { BadgeKey } from './definitions'
 import { isEarlyMorning, isNight } from './timesOfDay'
 
-/** What the most frequent writes change. */
+/** The kinds of data that the most frequent writes change. */
 export type ChangeKind = 'books' | 'covers' | 'log' | 'reviews'
 
-/** The figures that earn badges, and two that their pages tell besides. */
+/** The figures that earn badges, and two more that are shown with them. */
 type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
 export type Figures = Partial<Record<FigureKey, number>>
 
-/** Figures that are found together. */
+/** Figures that are loaded together. */
 interface FigureGroup {
-  /** Those of the frequent changes that they follow from. */
+  /** The frequent kinds of change that can affect these figures. */
   affectedBy: readonly ChangeKind[]
   keys: readonly FigureKey[]
   load: (db: Db, reader: Id, keys: readonly FigureKey[]) => Promise<Figures>
 }
 
-/** One query, which works out only the figures that are wanted. */
+/** Loads figures with one query, which calculates only the requested ones. */
 function queryGroup(
   affectedBy: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, source: (reader: Id) => SQL,
 ): FigureGroup {
@@ -42,7 +42,7 @@ function queryGroup(
 
 const marathonSeconds = 3 * 60 * 60
 
-/** The boards that each figure counts. */
+/** The kind of challenge that each figure is taken from. */
 const boardKinds: Partial<Record<FigureKey, ChallengeKind>> = {
   abc_done: 'abc', color_done: 'color', genre_done: 'genre', bingo: 'bingo',
 }
@@ -98,7 +98,7 @@ const figureGroups: FigureGroup[] = [
         and exists (
           select from read_members other where other.read_id = mine.read_id and other.user_id <> users.id
             and (other.status = 'joined' or other.finished_on is not null))`,
-    // Who inherits a club has joined it later.
+    // Readers who became the owner later don't count. Only the founder joined as soon as the club was created.
     club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
       where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,
   }, userRow),
@@ -131,13 +131,13 @@ async function boardFigures(db: Db, reader: Id, keys: readonly FigureKey[]): Pro
 }
 
 interface FigureSelection {
-  /** Left out: all. */
+  /** The figures to load. If omitted, all are loaded. */
   keys?: readonly FigureKey[]
-  /** Only what can have changed with these. */
+  /** Loads only figures that these kinds of change can affect. */
   changed?: readonly ChangeKind[]
 }
 
-/** A reader's figures as they stand now. */
+/** Loads the reader's current figures. */
 export async function badgeFigures(db: Db, reader: Id, { keys, changed }: FigureSelection = {}): Promise<Figures> {
   const figures: Figures = {}
   for (const group of figureGroups) {

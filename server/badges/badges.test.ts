@@ -20,13 +20,13 @@ const badge = async (key: string) => (await list()).items.find(item => item.key 
 
 test.each<[string, object, string[]]>([
   ['a plain book', {}, ['first_book']],
-  ['one without a date', { finishedOn: null }, ['first_book']],
-  ['a thick one, quickly', { startedOn: '2025-03-08', finishedOn: '2025-03-09', pageCount: 500 }, ['first_book', 'speed_reader', 'book_boss']],
-  ['a slower one', { startedOn: '2025-03-07', finishedOn: '2025-03-09', pageCount: 499 }, ['first_book']],
-  ['a re-reading by ear', { rereadIndex: 1, format: 'audio' }, ['first_book', 'audiobook', 'rereader']],
-  ['genres beside the main one', { work: { genres: ['fantasy', 'cozy_fantasy'] } }, ['first_book', 'cozy_book', 'fantasy_book']],
-  ['an abandoned book, scanned', { status: 'dnf', scanned: true }, ['brave_dnf', 'scanner']],
-])('%s earns its levels once', async (_, columns, keys) => {
+  ['a book without a date', { finishedOn: null }, ['first_book']],
+  ['a long book read quickly', { startedOn: '2025-03-08', finishedOn: '2025-03-09', pageCount: 500 }, ['first_book', 'speed_reader', 'book_boss']],
+  ['a shorter book read more slowly', { startedOn: '2025-03-07', finishedOn: '2025-03-09', pageCount: 499 }, ['first_book']],
+  ['a reread as an audiobook', { rereadIndex: 1, format: 'audio' }, ['first_book', 'audiobook', 'rereader']],
+  ['a book with several genres', { work: { genres: ['fantasy', 'cozy_fantasy'] } }, ['first_book', 'cozy_book', 'fantasy_book']],
+  ['a scanned DNF book', { status: 'dnf', scanned: true }, ['brave_dnf', 'scanner']],
+])('%s earns its badges once', async (_, columns, keys) => {
   await addBook(server.db, ada, { finishedOn: '2025-03-09', ...columns })
   expect(await award()).toEqual(keys)
   expect(await award()).toEqual([])
@@ -47,11 +47,11 @@ test.each([
   expect(newBadges.map(({ key }) => key)).toEqual(keys)
 })
 
-test('a session keeps the hour of the place where it was read', async () => {
+test('a session keeps its local hour after the reader’s time zone has changed', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
   const nightAndMorningSessions = async () => [(await badge('night_owl'))?.fact, (await badge('early_bird'))?.fact]
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
-  await session(book, '2025-03-11T00:30:00.000Z') // Half past eight in the evening.
+  await session(book, '2025-03-11T00:30:00.000Z') // Half past eight in the evening in New York.
   await session(book, '2025-03-12T02:30:00.000Z')
   expect(await nightAndMorningSessions()).toEqual([1, 0])
   await ada.put('/me/time-zone', { timeZone: 'Europe/Madrid' })
@@ -59,7 +59,7 @@ test('a session keeps the hour of the place where it was read', async () => {
   expect(await nightAndMorningSessions()).toEqual([1, 0])
 })
 
-test('a repeated session answers its levels again; they are badgesOnHome once', async () => {
+test('a retried session returns its badges again, while home shows them only until they are seen', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
   const id = randomUUID()
   const first = await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)
@@ -77,7 +77,7 @@ test('a repeated session answers its levels again; they are badgesOnHome once', 
   expect([await badgesOnHome(), (await badge('marathon'))?.new]).toEqual([[], false])
 })
 
-test('a level stays when its books go, and a finished book answers what it earned', async () => {
+test('finishing a book returns its badge, which stays after the book is deleted', async () => {
   for (let n = 0; n < 9; n++) await addBook(server.db, ada, { title: `Book ${n}` })
   await award()
   const tenth = await addBook(server.db, ada, { status: 'reading', title: 'Tenth', pageCount: 120 })
@@ -91,7 +91,7 @@ test('a level stays when its books go, and a finished book answers what it earne
   })
 })
 
-test('a book counts with what is known of its work by now', async () => {
+test('badges use the current pages and genres of a work', async () => {
   await addBook(server.db, ada, { work: { pages: 120, genres: [] } })
   const facts = async () => [(await badge('pages'))?.fact, (await badge('genres'))?.fact]
   expect(await facts()).toEqual([120, 0])
@@ -99,7 +99,7 @@ test('a book counts with what is known of its work by now', async () => {
   expect(await facts()).toEqual([240, 1])
 })
 
-test('badges stay when all books go, the clock is put back and the reader moves', async () => {
+test('badges stay after all books are deleted, the clock is put back and the time zone changes', async () => {
   for (const finishedOn of ['2025-03-01', '2025-03-02', '2025-03-03']) {
     await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
   }
@@ -118,7 +118,7 @@ test('badges stay when all books go, the clock is put back and the reader moves'
   expect(await badge('season_spring_2025')).toMatchObject({ progress: 0, fact: 3 })
 })
 
-test('a finish that is entered later still completes its season', async () => {
+test('a finish date in the previous season can still earn the badge of that season', async () => {
   for (const finishedOn of ['2025-02-01', '2025-02-02']) {
     await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
   }
@@ -131,7 +131,7 @@ test('a finish that is entered later still completes its season', async () => {
   expect(newBadges.map(({ key }) => key)).toContain('season_winter_2024')
 })
 
-test('an evening that lasts into spring still completes its winter', async () => {
+test('a session that lasts into spring can still earn the winter badge', async () => {
   for (const finishedOn of ['2025-02-01', '2025-02-02', '2025-02-03']) {
     await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
   }
@@ -144,7 +144,7 @@ test('an evening that lasts into spring still completes its winter', async () =>
   expect(newBadges.map(({ key }) => key)).toContain('season_winter_2024')
 })
 
-test('the list: families, single badges, seasons, and what may be shared', async () => {
+test('lists all badges with their progress, and whether they may be shared', async () => {
   await ada.patch('/me/privacy', { progressVisibility: 'private' })
   for (const day of ['2025-02-01', '2025-02-02', '2025-02-03']) {
     await addBook(server.db, ada, { title: day, finishedOn: day, startedFromTbrOn: day, pageCount: 10 })

@@ -5,7 +5,7 @@ import { seasonSpan, type SeasonSpan } from '@contract/seasons'
 import { readerSettings } from '../db/schema'
 import { shownToOthers } from '../visibility'
 
-/** The setting that must not say `private` when the badge is to be shared. */
+/** The setting on which a badge depends. If it is `private`, the badge can't be shared. */
 export type VisibilitySetting = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
 
 interface BadgeLevel {
@@ -17,12 +17,12 @@ interface Badge {
   key: string
   icon: string
   guard: VisibilitySetting | null
-  /** Whether the top level is a rare one. */
+  /** Whether the highest level is shown as rare. */
   rare: boolean
   levels: readonly BadgeLevel[]
 }
 
-/** Every badge but those of the seasons, in the order in which they are shown; levels from the lowest up. */
+/** All badges except those of the seasons, in the order in which they are shown, with the lowest level first. */
 export const badges = [
   ladder('books', 'book', 'shelvesVisibility', { first_book: 1, books_10: 10, books_25: 25, books_50: 50, books_100: 100 }, true),
   ladder('streak', 'flame', 'progressVisibility', { streak_7: 7, streak_30: 30, streak_100: 100 }, true),
@@ -71,7 +71,7 @@ export function mayBeShared(): SQL {
   return sql`case ${sql.join(cases, sql` `)} else true end`
 }
 
-/** Whether others are told of it, too: likewise. */
+/** Whether friends see a badge on their home screen, in a query with the same tables. */
 export const mayBeShownToFriends = (): SQL => sql`(not badge_levels.from_private and ${mayBeShared()})`
 
 export const seasonIcon = 'trophy'
@@ -87,7 +87,7 @@ export function parseSeasonKey(key: string): SeasonSpan | null {
 const levelsByKey = new Map(badges.flatMap(badge =>
   badge.levels.map((level, index) => [level.key, { badge, level, index }])))
 
-/** A level as answers tell it when it has been earned, made from its key. */
+/** Builds the record of an earned level from its key. */
 export function earnedBadge(key: string): EarnedBadge {
   const span = parseSeasonKey(key)
   const definition = levelsByKey.get(key)

@@ -37,7 +37,7 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
 }
 
 async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays): Promise<Achievement[]> {
-  // A badge of one level needs no figure: the write that reaches it awards it, and until then it stands at nought.
+  // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
   const ladders = badges.filter(({ key, levels }) => levels.length > 1 && key !== 'streak').map(({ key }) => key)
   const figures = {
     ...await badgeFigures(db, reader, { keys: [...ladders, 'timedSessions', 'booksWithGenre'] }),
@@ -61,7 +61,7 @@ async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: Rea
   })
 }
 
-/** The badge of the running season and all that were earned, newest first. */
+/** The badge of the current season and all earned badges of other seasons, newest first. */
 async function seasonBadges(
   db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays, today: Day,
 ): Promise<Achievement[]> {
@@ -77,7 +77,7 @@ async function seasonBadges(
       ...badgeProgress([achievementLevel(earned, { key, target })], earned, completedTasks),
       key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
       progress: completedTasks, target,
-      // It took so many, whatever has become of their books.
+      // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
       fact: isEarned ? Math.max(completedTasks, tasksNeededForBadge) : completedTasks,
     }
   })
@@ -88,7 +88,7 @@ function achievementLevel(earned: EarnedLevels, { key, target }: { key: string, 
   return { key, target, earnedAt: level?.earnedAt ?? null, rare: false, quiet: level?.quiet ?? false }
 }
 
-/** How far a badge has come. What was earned stays, also when the figure has fallen since. */
+/** The earned levels of a badge and the progress towards the next one. Levels stay earned if the figure falls. */
 function badgeProgress(levels: AchievementLevel[], earned: EarnedLevels, figure: number) {
   const nextLevel = levels.find(({ earnedAt }) => !earnedAt)
   const target = nextLevel?.target ?? levels.at(-1)?.target ?? 1

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 
-// Sessions begun at odd hours, by the clock of the place where they were read: for a query with `reading_log`.
+// Conditions for the local hour at which a session began, in a query with `reading_log`.
 
 /** From ten in the evening to four in the morning. */
 export const isNight = sql`reading_log.hour in (22, 23, 0, 1, 2, 3)`

@@ -15,7 +15,7 @@ beforeEach(async () => {
 const home = () => ada.get<HomeData>(`/home?date=${today}`)
 const titles = (books: HomeData['reading']) => books.map(({ book }) => book.title)
 
-test('home begins with the book read last, and its week agrees with today', async () => {
+test('home lists the book read last first, and the stamps of the week', async () => {
   const add = (title: string, startedOn: string) => addBook(server.db, ada, { status: 'reading', title, startedOn })
   const long = await add('Long open', '2025-01-01')
   await add('Just begun', '2025-03-10')
@@ -34,7 +34,7 @@ test('home begins with the book read last, and its week agrees with today', asyn
   expect(figures).toMatchObject({ booksReadThisYear: 1, booksGoal: null })
 })
 
-test('the reader picks the books on the home screen', async () => {
+test('the reader can choose the books on the home screen', async () => {
   const [a, b, c] = [1, 2, 3].map(number => addBook(server.db, ada, { status: 'reading', title: `${number}` }))
   const ids = await Promise.all([a, b, c])
   const chosen = [ids[2], ids[0]]
@@ -44,7 +44,7 @@ test('the reader picks the books on the home screen', async () => {
   expect((await ada.get<HomeBooks>('/home/books')).chosen).toEqual(chosen)
 })
 
-test('friends tell what they let friends see', async () => {
+test('home shows the latest book of friends, unless it or their progress is private', async () => {
   const [bo, cy, di] = [await server.reader('bo'), await server.reader('cy'), await server.reader('di')]
   for (const friend of [bo, cy, di]) {
     await befriend(server.db, ada, friend)
@@ -61,7 +61,7 @@ test('friends tell what they let friends see', async () => {
   ])
 })
 
-test('friends hear of badges, but of none that what the reader keeps private has earned', async () => {
+test('home shows the badges of friends, except those earned with a private book or review', async () => {
   const finishBook = async (name: string, { isPrivate = false, shelves = 'friends' } = {}) => {
     const friend = await server.reader(name)
     await befriend(server.db, ada, friend)
@@ -86,10 +86,10 @@ test('friends hear of badges, but of none that what the reader keeps private has
   }
   expect(await writeReview('ed', 'friends')).toEqual(['first_review'])
   expect(await writeReview('flo', 'private')).toEqual(['first_review'])
-  expect(await friendNews(), 'shown later, it makes no news').toEqual(['bo first_book', 'bo undefined', 'ed first_review'])
+  expect(await friendNews(), 'publishing the review later doesn’t show its badge').toEqual(['bo first_book', 'bo undefined', 'ed first_review'])
 })
 
-test('a goal is kept once, for its year, and shows wherever it counts', async () => {
+test('a reading goal belongs to one year and is also shown on the home screen', async () => {
   for (const finishedOn of ['2025-01-20', '2025-02-20', '2024-05-01']) {
     await addBook(server.db, ada, { title: finishedOn, finishedOn })
   }
@@ -107,10 +107,10 @@ test('a goal is kept once, for its year, and shows wherever it counts', async ()
 })
 
 test.each([
-  // Nothing is known of 89 days: 1 + 91 × (89 × 12 ÷ 365) ÷ 90
+  // The pace is unknown for 89 of the last 90 days: 1 + 91 × (89 × 12 ÷ 365) ÷ 90
   ['2025-10-01', 12, 4],
   ['2025-12-26', 20, 1],
-])('who joins on %s reads at the pace of a goal of %i books, not as if all of them were still to come', async (day, booksPerYear, forecast) => {
+])('the forecast for a reader who signs up on %s assumes the pace of their goal of %i books for earlier days', async (day, booksPerYear, forecast) => {
   setClock(`${day}T12:00:00Z`)
   const late = await server.reader('late')
   await addBook(server.db, late, { finishedOn: '2025-02-01' })
@@ -121,12 +121,12 @@ test.each([
 test.each([
   [{ booksPerYear: 0 }, 'invalid_goal'], [{ dailyMinutes: 4 }, 'invalid_goal'], [{ pagesPerWeek: 24 }, 'invalid_goal'],
   [{ year: 1999 }, 'invalid_year'], [{ today: '2025-03-20' }, 'invalid_body'],
-])('a plan with %o: %s', async (change, code) => {
+])('refuses a plan with %o with the error %s', async (change, code) => {
   const plan = { year: 2025, booksPerYear: 24, dailyMinutes: 30, pagesPerWeek: null, today }
   expect(await ada.errorCode('PUT', '/goals/plan', { ...plan, ...change })).toBe(code)
 })
 
-test('a streak changes its kind, its threshold and its free days', async () => {
+test('the reader can change the kind of streak and disable days off', async () => {
   const streak = { current: 0, longest: 0, freezes: true, freezesLeft: 2, stampsInMonth: 0, today }
   expect(await ada.get<StreakStatus>(`/streak?today=${today}`))
     .toEqual({ ...streak, kind: 'daily', threshold: 'goal', reminderEnabled: false, reminderTime: '20:30' })

@@ -49,7 +49,7 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
   }
 }
 
-/** What friends earned and finished in the last two weeks, as far as they let friends see it; each book once. */
+/** The badges that friends earned and the books they finished in the last two weeks, if friends may see them. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
   const news = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
