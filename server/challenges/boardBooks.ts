@@ -31,7 +31,7 @@ export interface BoardBook {
   color: CoverColour
   isReread: boolean
   /** Ever, in this reading or an earlier one. */
-  wasOnPile: boolean
+  wasOnTbr: boolean
   isFriendTip: boolean
   isNightRead: boolean
   /** The reader's first finished book by its first author. */
@@ -42,7 +42,7 @@ export interface BoardBook {
 /** The chosen colour, else that of the picture. */
 type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
 
-const wasOnPile = sql`exists (
+const wasOnTbr = sql`exists (
   select from user_books pile
   where pile.user_id = user_books.user_id and pile.work_id = user_books.work_id and pile.tbr_on is not null)`
 
@@ -69,10 +69,10 @@ function finishedIn(periods: readonly Period[]): SQL {
  * the facts looked up that nothing but their squares asks for.
  */
 export async function boardBooks(
-  db: Db, reader: Id, periods: readonly Period[], ofCards: readonly Period[],
+  db: Db, reader: Id, periods: readonly Period[], cardPeriods: readonly Period[],
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
-  const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
+  const factForCards = (fact: SQL) => sql`case when ${finishedIn(cardPeriods)} then ${fact} else false end`
   const book = jsonObject<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
@@ -88,10 +88,10 @@ export async function boardBooks(
     color: sql`coalesce(user_books.cover_color, ${coverTint})`,
     isReread: sql`user_books.reread_index > 0`,
     isPrivate: sql`not ${isShareable}`,
-    wasOnPile: onCard(wasOnPile),
-    isFriendTip: onCard(isFriendTip(reader)),
-    isNightRead: onCard(isNightRead),
-    isNewAuthor: onCard(isNewAuthor(reader, ofCards)),
+    wasOnTbr: factForCards(wasOnTbr),
+    isFriendTip: factForCards(isFriendTip(reader)),
+    isNightRead: factForCards(isNightRead),
+    isNewAuthor: factForCards(isNewAuthor(reader, cardPeriods)),
   })
   const books = await queryJsonList<StoredBook>(db, sql`
     select ${book} as record

@@ -12,7 +12,7 @@ const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
 
 const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({
   id, title: id, languages: [], finishedOn: '2025-03-03', days: null, pages: 0, format: 'paper', genre: 'crime', genres: ['crime'],
-  firstPublished: 2019, color: 'green', isReread: false, wasOnPile: false, isFriendTip: false, isNightRead: false,
+  firstPublished: 2019, color: 'green', isReread: false, wasOnTbr: false, isFriendTip: false, isNightRead: false,
   isNewAuthor: false, isPrivate: false, ...parts,
 })
 
@@ -31,16 +31,16 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
 
 test('a book that fits two squares makes room for one that fits a single one, but not for the reader’s choice', () => {
   const board = boardOf(challenge({ kind: 'bingo', template: 'classic' }))
-  const promptOf = (key: string) => board.places.find(place => place.key === key)?.prompt
+  const promptOf = (key: string) => board.slots.find(slot => slot.key === key)?.prompt
   const read = [
     book('third', { pages: 600 }), book('second', { genres: ['fantasy'], pages: 600 }),
     book('first', { genres: ['fantasy'], format: 'audio' }),
   ]
-  const standing = (picks = {}) =>
+  const promptsByBook = (picks = {}) =>
     Object.fromEntries([...fillBoard(board, picks, read)].map(([key, { bookId }]) => [bookId, promptOf(key)]))
-  expect(standing()).toEqual({ first: 'audiobook', second: 'fantasy', third: 'pages_500' })
-  const fantasy = board.places.find(({ prompt }) => prompt === 'fantasy')?.key ?? ''
-  expect(standing({ [fantasy]: 'first' })).toEqual({ first: 'fantasy', second: 'pages_500' })
+  expect(promptsByBook()).toEqual({ first: 'audiobook', second: 'fantasy', third: 'pages_500' })
+  const fantasy = board.slots.find(({ prompt }) => prompt === 'fantasy')?.key ?? ''
+  expect(promptsByBook({ [fantasy]: 'first' })).toEqual({ first: 'fantasy', second: 'pages_500' })
 })
 
 test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
@@ -51,7 +51,7 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
   ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
 ])('the square %s takes only what fits', (prompt, fitting, other) => {
-  const { places, placesFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
-  const key = places.find(place => place.prompt === prompt)?.key
-  expect([fitting, other].map(parts => placesFor(book('a', parts)).includes(key ?? ''))).toEqual([true, false])
+  const { slots, slotKeysFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
+  const key = slots.find(slot => slot.prompt === prompt)?.key
+  expect([fitting, other].map(parts => slotKeysFor(book('a', parts)).includes(key ?? ''))).toEqual([true, false])
 })

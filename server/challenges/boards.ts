@@ -13,9 +13,9 @@ export interface BoardSlot {
 }
 
 interface Board {
-  places: BoardSlot[]
+  slots: BoardSlot[]
   /** The places that a book fits, in board order. */
-  placesFor: (book: BoardBook) => string[]
+  slotKeysFor: (book: BoardBook) => string[]
 }
 
 type Rules = Partial<Record<BingoPrompt, (book: BoardBook, challenge: StoredChallenge) => boolean>>
@@ -27,7 +27,7 @@ const promptRules: Rules = {
   one_day: book => book.days === 1,
   friend_tip: book => book.isFriendTip,
   new_author: book => book.isNewAuthor,
-  from_tbr: book => book.wasOnPile,
+  from_tbr: book => book.wasOnTbr,
   reread: book => book.isReread,
   night: book => book.isNightRead,
   audiobook: book => book.format === 'audio',
@@ -40,8 +40,8 @@ const promptRules: Rules = {
   nonfiction: book => book.genres.includes('nonfiction') || book.genres.includes('biography'),
   century: (book, { year }) => book.firstPublished !== null && book.firstPublished < year - 100,
   season_title: (book, { template, season }) => {
-    const named = seasonsInText(book.title)
-    return template === 'season' && season ? named.includes(season) : named.length > 0
+    const seasonsInTitle = seasonsInText(book.title)
+    return template === 'season' && season ? seasonsInTitle.includes(season) : seasonsInTitle.length > 0
   },
 }
 
@@ -50,35 +50,35 @@ const alphabet = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 export function boardOf(challenge: StoredChallenge): Board {
   const { kind, skipArticles, locale } = challenge
   switch (kind) {
-    case 'count': return { places: [], placesFor: () => [] }
-    case 'abc': return sorted(alphabet, book => titleLetter(book.title, { languages: book.languages, skipArticles, locale }))
-    case 'color': return sorted(colourSlots, book => book.color)
-    case 'genre': return sorted(genreSlots, book => book.genre)
+    case 'count': return { slots: [], slotKeysFor: () => [] }
+    case 'abc': return boardByKey(alphabet, book => titleLetter(book.title, { languages: book.languages, skipArticles, locale }))
+    case 'color': return boardByKey(colourSlots, book => book.color)
+    case 'genre': return boardByKey(genreSlots, book => book.genre)
     case 'bingo': return bingoCard(challenge)
   }
 }
 
 /** A board on which each book has one place at most. */
-function sorted(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
+function boardByKey(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
   return {
-    places: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
-    placesFor: book => [keyOf(book)].filter(key => keys.includes(key)),
+    slots: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
+    slotKeysFor: book => [keyOf(book)].filter(key => keys.includes(key)),
   }
 }
 
 function bingoCard(challenge: StoredChallenge): Board {
   const { template, custom } = challenge
   if (template === 'custom') {
-    const places = (custom ?? []).map((text, square): BoardSlot =>
+    const slots = (custom ?? []).map((text, square): BoardSlot =>
       ({ key: String(square), auto: false, prompt: 'custom', text }))
-    return { places, placesFor: () => [] }
+    return { slots, slotKeysFor: () => [] }
   }
   const prompts = template === 'season' ? seasonBingo : classicBingo
-  const places = prompts.map((prompt, square): BoardSlot =>
+  const slots = prompts.map((prompt, square): BoardSlot =>
     ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null }))
   return {
-    places,
-    placesFor: book => places
+    slots,
+    slotKeysFor: book => slots
       .filter(({ prompt }) => prompt && promptRules[prompt]?.(book, challenge)).map(({ key }) => key),
   }
 }
@@ -93,33 +93,35 @@ export interface FilledSlot {
  * open place that it fits. When those are taken, others move on if that opens one: no book that could fill one more
  * place stands aside. A choice whose book no longer counts leaves its place to others. Books come newest first.
  */
-export function fillBoard({ places, placesFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
+export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = new Map<string, FilledSlot>()
-  const placed = new Set<Id>()
-  for (const { key } of places) {
+  const pickedBooks = new Set<Id>()
+  for (const { key } of slots) {
     const bookId = picks[key]
-    if (!bookId || placed.has(bookId) || !books.some(book => book.id === bookId)) continue
+    if (!bookId || pickedBooks.has(bookId) || !books.some(book => book.id === bookId)) continue
     filled.set(key, { bookId, byHand: true })
-    placed.add(bookId)
+    pickedBooks.add(bookId)
   }
 
-  const fitting = new Map<Id, string[]>()
+  const slotKeysByBook = new Map<Id, string[]>()
   /** `tried`: places whose books can't move on. */
-  function put(bookId: Id, tried: Set<string>): boolean {
-    const keys = fitting.get(bookId) ?? []
-    const place = keys.find(key => !filled.has(key)) ?? keys.find(key => {
-      const other = filled.get(key)
-      if (!other || other.byHand || tried.has(key)) return false
-      tried.add(key)
-      return put(other.bookId, tried)
-    })
-    if (place !== undefined) filled.set(place, { bookId, byHand: false })
-    return place !== undefined
+  function placeBook(bookId: Id, tried: Set<string>): boolean {
+    const keys = slotKeysByBook.get(bookId) ?? []
+    const key = keys.find(key => !filled.has(key)) ?? keys.find(key => vacateSlot(key, tried))
+    if (key === undefined) return false
+    filled.set(key, { bookId, byHand: false })
+    return true
+  }
+  function vacateSlot(key: string, tried: Set<string>): boolean {
+    const occupant = filled.get(key)
+    if (!occupant || occupant.byHand || tried.has(key)) return false
+    tried.add(key)
+    return placeBook(occupant.bookId, tried)
   }
   for (const book of books.toReversed()) {
-    if (placed.has(book.id) || filled.size === places.length) continue
-    fitting.set(book.id, placesFor(book))
-    put(book.id, new Set())
+    if (pickedBooks.has(book.id) || filled.size === slots.length) continue
+    slotKeysByBook.set(book.id, slotKeysFor(book))
+    placeBook(book.id, new Set())
   }
   return filled
 }

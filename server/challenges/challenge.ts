@@ -16,39 +16,40 @@ export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<Stor
 /** The whole challenge, as every call that reads or changes it answers. */
 export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   const stored = await requireChallenge(db, reader, id)
-  const standing = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
-  const { books, places, filled } = standing
+  const progress = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
+  const { books, slots, filled } = progress
   const briefs = await loadBookBriefs(db, reader, books.map(book => book.id))
-  const records = new Map(briefs.map(book => [book.userBookId, book]))
+  const recordById = new Map(briefs.map(book => [book.userBookId, book]))
   const { skipArticles, template, custom, locale } = stored
   return {
-    ...summaryOf(standing, today),
+    ...summaryOf(progress, today),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
-    count: stored.kind === 'count' ? await countPart(db, reader, standing, [...records.values()], today) : null,
-    slots: places.map(({ key, auto, prompt, text }) => {
-      const filling = filled.get(key)
+    count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, briefs, today) : null,
+    slots: slots.map(({ key, auto, prompt, text }) => {
+      const filledSlot = filled.get(key)
+      const source = filledSlot?.byHand ? 'manual' : 'auto'
       return {
         key,
-        source: !filling ? '' : filling.byHand ? 'manual' : 'auto',
-        book: filling ? records.get(filling.bookId) ?? null : null,
+        source: filledSlot ? source : '',
+        book: filledSlot ? recordById.get(filledSlot.bookId) ?? null : null,
         auto,
         prompt,
         text,
       }
     }),
     books: books.flatMap(({ id, title, languages, color, isPrivate }) => {
-      const book = records.get(id)
+      const book = recordById.get(id)
       const letter = titleLetter(title, { languages, skipArticles, locale })
       return book ? [{ book, letter, color, shareable: !isPrivate }] : []
     }),
   }
 }
 
-async function countPart(
-  db: Db, reader: Id, standing: ChallengeProgress, records: BookBrief[], today: Day,
+async function buildCountPart(
+  db: Db, reader: Id, progress: ChallengeProgress, records: BookBrief[], today: Day,
 ): Promise<CountPart> {
-  const { challenge, books } = standing
-  const ahead = booksAheadOfSchedule(standing, today)
+  const { challenge, books } = progress
+  const ahead = booksAheadOfSchedule(progress, today)
   const onTrack = !!challenge.goal && ahead >= 0
   const forecast = await bookForecast(db, reader, challenge, today)
   return {

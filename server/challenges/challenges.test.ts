@@ -20,7 +20,7 @@ const start = (kind: string, config = {}, day = today, year = Number(day.slice(0
 const overview = (day = today) => ada.get<ChallengeOverview>(`/challenges?today=${day}`)
 const finishedBook = (title: string, finishedOn: string, columns = {}) =>
   addBook(server.db, ada, { title, finishedOn, ...columns })
-const filled = ({ slots }: Challenge) => Object.fromEntries(slots.flatMap(({ key, source, book }) =>
+const filledSlots = ({ slots }: Challenge) => Object.fromEntries(slots.flatMap(({ key, source, book }) =>
   book ? [[key, `${source} ${book.title}`]] : []))
 
 test('an alphabet fills itself, follows its setting, and takes books by hand', async () => {
@@ -30,15 +30,15 @@ test('an alphabet fills itself, follows its setting, and takes books by hand', a
   const open = await finishedBook('Open', '2025-01-01', { status: 'reading', finishedOn: null })
   const abc = await start('abc')
   expect(abc).toMatchObject({ done: 1, total: 26, percent: 4, status: 'active', endsOn: '2025-12-31', count: null })
-  expect(filled(abc)).toEqual({ H: 'auto The Harbour' })
+  expect(filledSlots(abc)).toEqual({ H: 'auto The Harbour' })
   expect(abc.books.map(({ book, letter }) => [book.title, letter])).toEqual([['Hills', 'H'], ['The Harbour', 'H']])
 
   const path = `/challenges/${abc.id}`
-  expect(filled(await ada.patch(path, { skipArticles: false, today }))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
-  const place = (key: string, userBookId: string | null) => ada.put<Challenge>(`${path}/slots/${key}`, { userBookId, today })
-  expect(filled(await place('X', harbour))).toEqual({ X: 'manual The Harbour', H: 'auto Hills' })
-  expect(filled(await place('Y', harbour))).toEqual({ Y: 'manual The Harbour', H: 'auto Hills' })
-  expect(filled(await place('Y', null))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
+  expect(filledSlots(await ada.patch(path, { skipArticles: false, today }))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
+  const pick = (key: string, userBookId: string | null) => ada.put<Challenge>(`${path}/slots/${key}`, { userBookId, today })
+  expect(filledSlots(await pick('X', harbour))).toEqual({ X: 'manual The Harbour', H: 'auto Hills' })
+  expect(filledSlots(await pick('Y', harbour))).toEqual({ Y: 'manual The Harbour', H: 'auto Hills' })
+  expect(filledSlots(await pick('Y', null))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
 
   const refusal = (key: string, userBookId: string) => ada.errorCode('PUT', `${path}/slots/${key}`, { userBookId, today })
   expect(await refusal('x', harbour)).toBe('invalid_slot')
@@ -80,21 +80,21 @@ const texts = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
 test('cards: what can be started, replaced and archived', async () => {
   const season = await start('bingo', { template: 'season' })
   expect(season).toMatchObject({ season: 'spring', endsOn: '2025-05-31', config: { template: 'season' } })
-  const own = await start('bingo', { template: 'custom', custom: texts })
-  expect(own.slots[24]).toEqual({ key: '24', source: '', book: null, auto: false, prompt: 'custom', text: 'Square 24' })
+  const customCard = await start('bingo', { template: 'custom', custom: texts })
+  expect(customCard.slots[24]).toEqual({ key: '24', source: '', book: null, auto: false, prompt: 'custom', text: 'Square 24' })
   const again = { kind: 'bingo', year: 2025, today, config: { template: 'season' } }
   expect(await ada.errorCode('POST', '/challenges', again)).toBe('challenge_exists')
   expect((await overview()).available).toEqual(['count', 'abc', 'color', 'genre', 'bingo'])
 
   await ada.patch(`/challenges/${season.id}`, { status: 'archived', today })
   expect(await ada.patch(`/challenges/${season.id}`, { status: 'archived', today })).toMatchObject({ status: 'archived' })
-  expect((await overview()).active.map(({ id }) => id)).toEqual([own.id])
+  expect((await overview()).active.map(({ id }) => id)).toEqual([customCard.id])
   await start('bingo', { template: 'season' })
-  expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([own.id])
+  expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([customCard.id])
 })
 
 test('what a year came to stays on show when it is over', async () => {
-  const own = await start('bingo', { template: 'custom', custom: texts })
+  const customCard = await start('bingo', { template: 'custom', custom: texts })
   const abc = await start('abc', {}, '2025-03-11')
   const spring = await start('bingo', { template: 'season' })
   const full = await start('color')
@@ -107,19 +107,19 @@ test('what a year came to stays on show when it is over', async () => {
   const { active, completed } = await overview('2026-01-01')
   expect(active).toEqual([])
   expect(completed.map(({ id, status, done }) => [id, status, done])).toEqual([
-    [full.id, 'completed', 10], [abc.id, 'active', 1], [own.id, 'active', 0], [spring.id, 'active', 3],
+    [full.id, 'completed', 10], [abc.id, 'active', 1], [customCard.id, 'active', 0], [spring.id, 'active', 3],
   ])
 })
 
-test('an own card that is written anew keeps the books of the squares that stay as they are', async () => {
-  const own = await start('bingo', { template: 'custom', custom: texts })
+test('an customCard card that is written anew keeps the books of the squares that stay as they are', async () => {
+  const customCard = await start('bingo', { template: 'custom', custom: texts })
   for (const key of ['0', '7']) {
-    await ada.put(`/challenges/${own.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
+    await ada.put(`/challenges/${customCard.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
   }
   const changed = await start('bingo', { template: 'custom', custom: ['Another', ...texts.slice(1)] })
-  expect(filled(changed)).toEqual({ 7: 'manual 7' })
+  expect(filledSlots(changed)).toEqual({ 7: 'manual 7' })
 
-  await ada.patch(`/challenges/${own.id}`, { status: 'archived', today })
+  await ada.patch(`/challenges/${customCard.id}`, { status: 'archived', today })
   for (const { key, book } of changed.slots) {
     if (book) continue
     await ada.put(`/challenges/${changed.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
@@ -127,13 +127,13 @@ test('an own card that is written anew keeps the books of the squares that stay 
   expect((await start('bingo', { template: 'custom', custom: texts })).done, 'after a full card').toBe(0)
 })
 
-test('an own card made of a ready one begins with the books that it is given', async () => {
+test('an customCard card made of a ready one begins with the books that it is given', async () => {
   const book = await finishedBook('Fantasy', today)
   const others = await addBook(server.db, await server.reader('eve'), { finishedOn: today })
-  const own = await ada.post<Challenge>('/challenges', {
+  const customCard = await ada.post<Challenge>('/challenges', {
     kind: 'bingo', year: 2025, today, config: { template: 'custom', custom: texts }, books: { 3: book, 4: others, 99: book },
   })
-  expect(filled(own)).toEqual({ 3: 'manual Fantasy' })
+  expect(filledSlots(customCard)).toEqual({ 3: 'manual Fantasy' })
 })
 
 test.each<[string, object]>([

@@ -15,21 +15,21 @@ import { loadChallengeProgress } from './progress'
 import { periodOf, storedChallenges } from './storedChallenges'
 
 export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
-  const { id: ownId, kind, config, today } = input
+  const { id: deviceId, kind, config, today } = input
   const year = yearFor(input)
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryTransaction(db, reader, async tx => {
-    const [before] = await storedChallenges(tx, reader, sql`challenges.id = ${ownId ?? null}`)
-    if (before) return buildChallenge(tx, reader, before.id, today)
-    if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
+    const [existing] = await storedChallenges(tx, reader, sql`challenges.id = ${deviceId ?? null}`)
+    if (existing) return buildChallenge(tx, reader, existing.id, today)
+    if (await isDuplicate(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
     const [added] = await tx.insert(challenges).values({
-      id: ownId, userId: reader, kind, year, template,
+      id: deviceId, userId: reader, kind, year, template,
       season: template === 'season' ? seasonOf(today).season : null,
       custom: template === 'custom' ? config.custom : null,
     }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = requireFound(added)
-    if (template === 'custom') await keepChoices(tx, reader, id, input.books)
-    return afterChange(tx, reader, id, today)
+    if (template === 'custom') await copyPicks(tx, reader, id, input.books)
+    return awardAndBuild(tx, reader, id, today)
   })
 }
 
@@ -38,18 +38,19 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
  * the server doesn't know what the squares of a ready card say, nor which card is replaced. Without them the newest own
  * card goes on, unless it is full.
  */
-async function keepChoices(tx: Db, reader: Id, id: Id, given?: Record<string, Id>): Promise<void> {
+async function copyPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const card = cards.find(each => each.id === id)
-  const former = cards.find(each => each.id !== id && each.year === card?.year)
-  const choices = Object.entries(former?.picks ?? {})
-  const isFull = choices.length === card?.custom?.length
-  const kept = choices.filter(([slot]) => !isFull && former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
-  const books = given ?? Object.fromEntries(kept)
-  const own = await tx.select({ id: userBooks.id }).from(userBooks)
+  const formerCard = cards.find(each => each.id !== id && each.year === card?.year)
+  const formerPicks = Object.entries(formerCard?.picks ?? {})
+  const wasFull = formerPicks.length === card?.custom?.length
+  const isUnchanged = (slot: string) => formerCard?.custom?.[Number(slot)] === card?.custom?.[Number(slot)]
+  const unchangedPicks = formerPicks.filter(([slot]) => !wasFull && isUnchanged(slot))
+  const books = sentPicks ?? Object.fromEntries(unchangedPicks)
+  const ownBooks = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(books))))
   const picks = Object.entries(books)
-    .filter(([slot, book]) => card?.custom?.[Number(slot)] && own.some(({ id }) => id === book))
+    .filter(([slot, book]) => card?.custom?.[Number(slot)] && ownBooks.some(({ id }) => id === book))
   if (!picks.length) return
   await tx.insert(challengePicks).values(picks.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
@@ -62,14 +63,14 @@ function yearFor({ kind, year, today }: NewChallenge): number {
   throw new ApiError('invalid_year', 'year')
 }
 
-type Wish = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'template'>
+type ChallengeType = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'template'>
 
 /** Boards are there once a year, cards until they are full or over; own cards as often as the reader likes. */
-async function isTaken(tx: Db, reader: Id, { kind, year, template }: Wish, today: Day): Promise<boolean> {
+async function isDuplicate(tx: Db, reader: Id, { kind, year, template }: ChallengeType, today: Day): Promise<boolean> {
   if (template === 'custom') return false
-  const alike = (await storedChallenges(tx, reader)).filter(other => !other.isArchived && other.kind === kind)
-  if (kind !== 'bingo') return alike.some(other => other.year === year)
-  const cards = await loadChallengeProgress(tx, reader, alike.filter(other => other.template === template))
+  const sameKind = (await storedChallenges(tx, reader)).filter(other => !other.isArchived && other.kind === kind)
+  if (kind !== 'bingo') return sameKind.some(other => other.year === year)
+  const cards = await loadChallengeProgress(tx, reader, sameKind.filter(other => other.template === template))
   return cards.some(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
 }
 
@@ -80,7 +81,7 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
     if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
     const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
     if (hasValues(columns)) await tx.update(challenges).set(columns).where(eq(challenges.id, id))
-    return afterChange(tx, reader, id, today)
+    return awardAndBuild(tx, reader, id, today)
   })
 }
 
@@ -90,7 +91,7 @@ export function chooseBookForSlot(
 ): Promise<Challenge> {
   return libraryTransaction(db, reader, async tx => {
     const stored = await requireChallenge(tx, reader, id)
-    if (!boardOf(stored).places.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
+    if (!boardOf(stored).slots.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
     if (userBookId) {
       const { status, finishedOn } = await requireOwnReading(tx, reader, userBookId)
       const { from, to } = periodOf(stored)
@@ -100,11 +101,11 @@ export function chooseBookForSlot(
     await tx.delete(challengePicks).where(and(eq(challengePicks.challengeId, id), or(
       eq(challengePicks.slot, slot), userBookId ? eq(challengePicks.userBookId, userBookId) : undefined)))
     if (userBookId) await tx.insert(challengePicks).values({ challengeId: id, slot, userBookId })
-    return afterChange(tx, reader, id, today)
+    return awardAndBuild(tx, reader, id, today)
   })
 }
 
-async function afterChange(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
+async function awardAndBuild(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   await awardBadges(tx, reader, { today })
   return buildChallenge(tx, reader, id, today)
 }

@@ -10,7 +10,7 @@ import { daysLeft, tasksOfSeason } from './season'
 import { storedChallenges } from './storedChallenges'
 
 /** A board whose time is over before it was full. Reading goals of other years stand among the goals. */
-const isWorthKeeping = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
+const isUnfinishedBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
   !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
 
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
@@ -18,8 +18,8 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
   const tasks = await tasksOfSeason(db, reader, season, today)
   const challenges = await loadChallengeProgress(db, reader, await storedChallenges(db, reader, sql`challenges.archived_at is null`))
   const year = Number(today.slice(0, 4))
-  const taken = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
-  const isGoal = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
+  const challengesOfYear = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
+  const isCurrentGoal = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))
   const streakKind = settings?.kind ?? 'daily'
@@ -29,15 +29,15 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
       daysLeft: daysLeft(today, season.end),
     },
     active: challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
-      .sort((a, b) => Number(isGoal(b)) - Number(isGoal(a)))
-      .map(standing => summaryOf(standing, today)),
+      .sort((a, b) => Number(isCurrentGoal(b)) - Number(isCurrentGoal(a)))
+      .map(progress => summaryOf(progress, today)),
     completed: [
       ...challenges.filter(({ isComplete }) => isComplete)
         .sort((a, b) => completedOn(b).localeCompare(completedOn(a))),
-      ...challenges.filter(standing => isWorthKeeping(standing, today))
+      ...challenges.filter(progress => isUnfinishedBoard(progress, today))
         .sort((a, b) => b.endsOn.localeCompare(a.endsOn)),
-    ].map(standing => summaryOf(standing, today)),
-    available: challengeKinds.filter(kind => kind === 'bingo' || !taken.some(challenge => challenge.kind === kind)),
+    ].map(progress => summaryOf(progress, today)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !challengesOfYear.some(challenge => challenge.kind === kind)),
     badgesEarned: await db.$count(
       db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),
     streakKind,

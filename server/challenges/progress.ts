@@ -11,7 +11,7 @@ export interface ChallengeProgress {
   challenge: StoredChallenge
   /** The books that count, newest first. */
   books: BoardBook[]
-  places: BoardSlot[]
+  slots: BoardSlot[]
   filled: Map<string, FilledSlot>
   done: number
   total: number
@@ -20,18 +20,18 @@ export interface ChallengeProgress {
   endsOn: Day
 }
 
-function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): ChallengeProgress {
+function progressOf(challenge: StoredChallenge, finished: readonly BoardBook[]): ChallengeProgress {
   const { from, to } = periodOf(challenge)
   const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
   const board = boardOf(challenge)
   const filled = fillBoard(board, challenge.picks, books)
   const isGoal = challenge.kind === 'count'
   const done = isGoal ? books.length : filled.size
-  const total = isGoal ? challenge.goal ?? 0 : board.places.length
+  const total = isGoal ? challenge.goal ?? 0 : board.slots.length
   return {
     challenge, books, filled, done, total,
-    places: board.places,
-    lines: challenge.kind === 'bingo' ? bingoLines(board.places.map(({ key }) => filled.has(key))).lines : 0,
+    slots: board.slots,
+    lines: challenge.kind === 'bingo' ? bingoLines(board.slots.map(({ key }) => filled.has(key))).lines : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
   }
@@ -43,7 +43,7 @@ export async function loadChallengeProgress(
 ): Promise<ChallengeProgress[]> {
   const cards = challenges.filter(({ kind, template }) => kind === 'bingo' && template !== 'custom')
   const books = await boardBooks(db, reader, challenges.map(periodOf), cards.map(periodOf))
-  return challenges.map(challenge => standingOf(challenge, books))
+  return challenges.map(challenge => progressOf(challenge, books))
 }
 
 /** The day on which a complete challenge became so. */
@@ -57,16 +57,16 @@ export function completedOn({ challenge, books, filled, total }: ChallengeProgre
 export const booksAheadOfSchedule = ({ challenge, books }: ChallengeProgress, today: Day): number =>
   booksAhead(challenge, today, books.map(({ finishedOn }) => finishedOn))
 
-const isOnTrack = (standing: ChallengeProgress, today: Day) =>
-  standing.challenge.kind === 'count' && standing.total > 0 && booksAheadOfSchedule(standing, today) >= 0
+const isOnTrack = (progress: ChallengeProgress, today: Day) =>
+  progress.challenge.kind === 'count' && progress.total > 0 && booksAheadOfSchedule(progress, today) >= 0
 
-export function summaryOf(standing: ChallengeProgress, today: Day): ChallengeSummary {
-  const { challenge, done, total, lines, isComplete, endsOn } = standing
+export function summaryOf(progress: ChallengeProgress, today: Day): ChallengeSummary {
+  const { challenge, done, total, lines, isComplete, endsOn } = progress
   const { id, kind, template, season, year, isArchived } = challenge
   return {
     id, kind, template, season, endsOn, title: '', year, done, total, lines,
     percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
     status: isArchived ? 'archived' : isComplete ? 'completed' : 'active',
-    onTrack: isOnTrack(standing, today),
+    onTrack: isOnTrack(progress, today),
   }
 }

@@ -18,16 +18,16 @@ export const taskCount = Object.keys(targets).length
 /** So many tasks earn the season's badge. */
 export const tasksNeededForBadge = 3
 
-type Reached = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
+type TaskProgress = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
 
 function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
-  const task = (key: SeasonTaskKey, { progress, doneOn, bookTitle }: Reached, running = false): SeasonTask => {
+  const task = (key: SeasonTaskKey, { progress, doneOn, bookTitle }: TaskProgress, running = false): SeasonTask => {
     const target = targets[key]
     return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
   }
-  const books = (key: SeasonTaskKey, read: SeasonFacts['finished']): Reached => {
-    const last = read[targets[key] - 1]
-    return { progress: read.length, doneOn: last?.day ?? null, bookTitle: last?.title ?? null }
+  const bookProgress = (key: SeasonTaskKey, books: SeasonFacts['finished']): TaskProgress => {
+    const lastNeeded = books[targets[key] - 1]
+    return { progress: books.length, doneOn: lastNeeded?.day ?? null, bookTitle: lastNeeded?.title ?? null }
   }
   return [
     task('streak', {
@@ -35,14 +35,14 @@ function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: Seas
       doneOn: days.streakReachedOn(targets.streak, start, end),
       bookTitle: null,
     }),
-    task('start_tbr', books('start_tbr', facts.started)),
-    task('books', books('books', facts.finished)),
-    task('minutes', minutesReached(facts.minutes)),
-    task('together', books('together', facts.together), facts.isTogether),
+    task('start_tbr', bookProgress('start_tbr', facts.started)),
+    task('books', bookProgress('books', facts.finished)),
+    task('minutes', minutesProgress(facts.minutes)),
+    task('together', bookProgress('together', facts.together), facts.isTogether),
   ]
 }
 
-function minutesReached(days: SeasonFacts['minutes']): Reached {
+function minutesProgress(days: SeasonFacts['minutes']): TaskProgress {
   let progress = 0
   let doneOn: Day | null = null
   for (const { day, minutes } of days) {
@@ -75,7 +75,7 @@ export const daysLeft = (today: Day, end: Day) => daysBetween(today, end) + 1
 export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<SeasonChallenge> {
   const span = seasonOf(today)
   const tasks = await tasksOfSeason(db, reader, span, today)
-  const badge = await rows(db, sql`
+  const badgeLevel = await rows(db, sql`
     select from badge_levels where badge_levels.user_id = ${reader} and key = ${seasonKey(span)}`)
   return {
     ...span,
@@ -83,7 +83,7 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
     done: countDone(tasks),
     total: taskCount,
     needed: tasksNeededForBadge,
-    badgeEarned: badge.length > 0,
+    badgeEarned: badgeLevel.length > 0,
     tasks,
     friends: await friendsTakingPart(db, reader, span, today),
     books: await seasonBooks(db, reader, span),
@@ -103,17 +103,17 @@ async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Prom
 const noDays = new ReadingDays([], [])
 
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
-  const active: { id: Id, done: number }[] = []
+  const participants: { id: Id, done: number }[] = []
   for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
     // Too few stamps can't make the streak, however they lie.
     const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))
-    if (done) active.push({ id: facts.reader, done })
+    if (done) participants.push({ id: facts.reader, done })
   }
   const people = (await queryJsonList<Person>(db, sql`
     select ${personRecord} as record from users
-    where users.id = any(${sqlArray(active.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
+    where users.id = any(${sqlArray(participants.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
   return people
-    .map(user => ({ user, done: active.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
+    .map(user => ({ user, done: participants.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
     .sort((a, b) => b.done - a.done)
 }

@@ -36,7 +36,7 @@ const isWithOthers = sql`exists (
     and (other.status = 'joined' or other.finished_on is not null))`
 
 /** A reading that ended before its reader was invited or joined does not belong to the shared read. */
-const isOfRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
+const belongsToSharedRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
@@ -49,19 +49,19 @@ export function seasonFactsOfReader(
 
 /** The facts of a reader's friends, as far as they let them be seen: a private book counts for nobody else. */
 export function seasonFactsOfFriends(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
-  const whom = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
-  return seasonFacts(db, whom, seesBook(reader), [season], today)
+  const isVisibleFriend = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
+  return seasonFacts(db, isVisibleFriend, seesBook(reader), [season], today)
 }
 
 /** `whom` is a condition on `users` and `reader_settings`, `shown` one on `user_books`. */
 function seasonFacts(
-  db: Db, whom: SQL, shown: SQL, seasons: readonly SeasonSpan[], today: Day,
+  db: Db, readerCondition: SQL, bookCondition: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(
     select coalesce(json_agg(json_build_object('day', ${day}, 'title', user_books.title) order by ${day}, user_books.id), '[]')
     from user_books
     where user_books.user_id = users.id and ${inSeason(day)}
-      and ${condition} and ${shown})`
+      and ${condition} and ${bookCondition})`
   return rows(db, sql`
     select users.id as reader, season.start::text as start,
       (select count(*)::int from stamps
@@ -71,11 +71,11 @@ function seasonFacts(
       (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
         select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
         from reading_log join user_books on user_books.id = reading_log.user_book_id
-        where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${shown}
+        where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${bookCondition}
         group by day) days) as minutes,
       ${bookDays(sql`user_books.finished_on`, sql`exists (
         select from ${sharedReads}
-        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${isOfRead}
+        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
           and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`)} as together,
       exists (
         select from ${sharedReads}
@@ -84,11 +84,11 @@ function seasonFacts(
           and not exists (
             select from user_books
             where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
-              and (${isOfRead} or (user_books.newest and user_books.status = 'dnf')))
+              and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf')))
       ) as "isTogether"
     from users join reader_settings on reader_settings.user_id = users.id
       cross join unnest(
         ${sqlArray(seasons.map(({ start }) => start), 'date')}, ${sqlArray(seasons.map(({ end }) => end), 'date')}
       ) as season (start, "end")
-    where ${whom}`)
+    where ${readerCondition}`)
 }

@@ -44,12 +44,12 @@ export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`)
 /** The days whose books count: the year, or for a season card the season in which it was begun. */
 export function periodOf({ template, season, year, createdAt }: StoredChallenge): Period {
   if (template !== 'season' || !season) return limitToYear({}, year)
-  const { start, end } = seasonSpan(season, season === 'winter' ? winterOf(createdAt) : year)
+  const { start, end } = seasonSpan(season, season === 'winter' ? winterYear(createdAt) : year)
   return { from: start, to: end }
 }
 
 /** A winter card of January belongs to the winter that began the year before. */
-function winterOf(createdAt: Instant): number {
+function winterYear(createdAt: Instant): number {
   const year = Number(createdAt.slice(0, 4))
   return Number(createdAt.slice(5, 7)) > 6 ? year : year - 1
 }

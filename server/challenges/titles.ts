@@ -3,21 +3,24 @@ import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
 /** Where nobody knows the language of a title, only who reads in theirs takes them for articles: O Pioneers! */
-const wordsElsewhere = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
+const ambiguousArticles = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
 /** Without an article of its language at its beginning; where that isn't known (an empty list), of any language. */
 function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
-  const [beginning, word = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
-  const first = word.toLowerCase()
-  const isArticle = locales.some(each => articles[each].includes(first)
-    && (languages.length ? languages.includes(each) : each === locale || !wordsElsewhere.includes(first)))
-  return beginning && isArticle ? title.slice(beginning.length) : title
+  const [firstWordAndSpace, firstWord = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
+  if (!firstWordAndSpace) return title
+  const word = firstWord.toLowerCase()
+  const isArticleIn = (language: Locale) => articles[language].includes(word)
+    && (languages.length ? languages.includes(language) : language === locale || !ambiguousArticles.includes(word))
+  return locales.some(isArticleIn) ? title.slice(firstWordAndSpace.length) : title
 }
 
 /** Letters whose stroke or join is no accent that could be taken off. */
 const plainLetters: Record<string, string> = { Ł: 'L', Ø: 'O', Đ: 'D', Æ: 'A', Œ: 'O' }
 
-interface Sorting {
+const withoutLeadingPunctuation = (text: string) => text.replace(/^[^\p{L}\p{N}]+/u, '')
+
+interface TitleOptions {
   /** The languages in which the work has this title, as far as anybody knows. */
   languages?: readonly string[]
   skipArticles: boolean
@@ -26,11 +29,11 @@ interface Sorting {
 }
 
 /** The letter A to Z under which a title stands in the alphabet; empty when it begins with something else. */
-export function titleLetter(title: string, { languages = [], skipArticles, locale }: Sorting): string {
-  const opened = title.replace(/^[^\p{L}\p{N}]+/u, '')
-  const rest = skipArticles ? withoutArticle(opened, languages, locale) : opened
-  const first = rest.replace(/^[^\p{L}\p{N}]+/u, '').normalize('NFD').charAt(0).toUpperCase()
-  const letter = plainLetters[first] ?? first
+export function titleLetter(title: string, { languages = [], skipArticles, locale }: TitleOptions): string {
+  const trimmedTitle = withoutLeadingPunctuation(title)
+  const sortedTitle = skipArticles ? withoutArticle(trimmedTitle, languages, locale) : trimmedTitle
+  const firstCharacter = withoutLeadingPunctuation(sortedTitle).normalize('NFD').charAt(0).toUpperCase()
+  const letter = plainLetters[firstCharacter] ?? firstCharacter
   return /^[A-Z]$/.test(letter) ? letter : ''
 }
 
