@@ -14,15 +14,15 @@ export interface Period {
   to: Day
 }
 
-/** A finished book, with all that decides where it fits on a board. */
+/** A finished book, with everything that decides which slots of a board it fits. */
 export interface BoardBook {
   id: Id
   title: string
-  /** Of the title; empty when nobody knows. */
+  /** The languages of the title. Empty if unknown. */
   languages: string[]
   finishedOn: Day
   days: number | null
-  /** 0 when nobody knows. */
+  /** 0 if unknown. */
   pages: number
   format: Format
   genre: MainGenre
@@ -30,16 +30,16 @@ export interface BoardBook {
   firstPublished: number | null
   color: CoverColour
   isReread: boolean
-  /** Ever, in this reading or an earlier one. */
+  /** Whether any reading of the work was ever on the TBR. */
   wasOnTbr: boolean
   isFriendTip: boolean
   isNightRead: boolean
-  /** The reader's first finished book by its first author. */
+  /** Whether this is the reader's first finished book by its first author. */
   isNewAuthor: boolean
   isPrivate: boolean
 }
 
-/** The chosen colour, else that of the picture. */
+/** Here, `color` is the colour that the reader chose, or else that of the cover image. */
 type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
 
 const wasOnTbr = sql`exists (
@@ -52,7 +52,7 @@ const isFriendTip = (reader: Id) => sql`user_books.work_id in (
 const isNightRead = sql`exists (
   select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
 
-/** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
+/** Finds the first books of all authors at once, which is much faster than a subquery for each book. */
 const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`user_books.id in (
   select distinct on (first_author) id from user_books
   where ${finishedConditions({ reader }, {})} and first_author in (
@@ -65,8 +65,8 @@ function finishedIn(periods: readonly Period[]): SQL {
 }
 
 /**
- * The finished books that the boards of these periods can use, newest first. Only for the periods of bingo cards are
- * the facts looked up that nothing but their squares asks for.
+ * The books finished in these periods, newest first. Facts that only the squares of bingo cards need are looked up only
+ * for books finished in `cardPeriods`, and are false for all others.
  */
 export async function boardBooks(
   db: Db, reader: Id, periods: readonly Period[], cardPeriods: readonly Period[],
@@ -102,7 +102,7 @@ export async function boardBooks(
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
 }
 
-/** A cover without a picture counts as the one that is drawn for its title. */
+/** A book without a cover image has the colour of the cover that is generated for its title. */
 function colorOf(color: Colour | null, title: string): CoverColour {
   return coverColorName(color) ?? coverColorName(generatedCoverColour(title)) ?? 'white'
 }

@@ -20,16 +20,16 @@ const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({
 const books = [book('third', { genre: 'horror' }), book('second'), book('first')]
 
 test.each<[string, Record<string, string>, Record<string, string>]>([
-  ['the first of equal books wins', {}, { crime: 'first', horror: 'third' }],
-  ['a choice by hand comes first, whatever fits', { crime: 'third' }, { crime: 'third!' }],
-  ['a chosen book leaves the place it would fill', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
-  ['a choice that no longer counts opens its place', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
+  ['the first finished of several books that fit fills the slot', {}, { crime: 'first', horror: 'third' }],
+  ['a manual pick fills its slot even if other books fit better', { crime: 'third' }, { crime: 'third!' }],
+  ['a manual pick leaves the slot that the book would fill automatically to others', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
+  ['a manual pick frees its slot if the book no longer counts', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
 ])('%s', (_, picks, expected) => {
   const filled = fillBoard(boardOf(challenge({})), picks, books)
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
-test('a book that fits two squares makes room for one that fits a single one, but not for the reader’s choice', () => {
+test('a book moves to another square for a book that fits only one, unless the reader picked it', () => {
   const board = boardOf(challenge({ kind: 'bingo', template: 'classic' }))
   const promptOf = (key: string) => board.slots.find(slot => slot.key === key)?.prompt
   const read = [
@@ -50,7 +50,7 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['century', { firstPublished: 1924 }, { firstPublished: 1925 }],
   ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
   ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
-])('the square %s takes only what fits', (prompt, fitting, other) => {
+])('the square %s accepts only books that fit', (prompt, fitting, other) => {
   const { slots, slotKeysFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
   const key = slots.find(slot => slot.prompt === prompt)?.key
   expect([fitting, other].map(parts => slotKeysFor(book('a', parts)).includes(key ?? ''))).toEqual([true, false])

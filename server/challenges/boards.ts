@@ -6,7 +6,7 @@ import { seasonsInText, titleLetter } from './titles'
 
 export interface BoardSlot {
   key: string
-  /** Whether it fills itself. */
+  /** Whether the slot is filled automatically by books that fit. */
   auto: boolean
   prompt: BingoPrompt | null
   text: string | null
@@ -14,13 +14,13 @@ export interface BoardSlot {
 
 interface Board {
   slots: BoardSlot[]
-  /** The places that a book fits, in board order. */
+  /** The keys of the slots that a book fits, in board order. */
   slotKeysFor: (book: BoardBook) => string[]
 }
 
 type Rules = Partial<Record<BingoPrompt, (book: BoardBook, challenge: StoredChallenge) => boolean>>
 
-/** What the server sees by itself; all other squares are the reader's to judge. */
+/** The conditions of squares that are filled automatically. All other squares are filled by the reader. */
 const promptRules: Rules = {
   pages_500: book => book.pages > 500,
   short_book: book => book.pages > 0 && book.pages < 200,
@@ -58,7 +58,7 @@ export function boardOf(challenge: StoredChallenge): Board {
   }
 }
 
-/** A board on which each book has one place at most. */
+/** A board on which each book fits one slot at most. */
 function boardByKey(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
   return {
     slots: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
@@ -89,9 +89,9 @@ export interface FilledSlot {
 }
 
 /**
- * Which book stands where: first the reader's own choices, then every other book, first finished first, in the first
- * open place that it fits. When those are taken, others move on if that opens one: no book that could fill one more
- * place stands aside. A choice whose book no longer counts leaves its place to others. Books come newest first.
+ * Assigns books to the slots of a board so that as many as possible are filled. The reader's picks come first, if their
+ * books still count. Each other book, first finished first, takes the first free slot that it fits. If there is none, a
+ * book in one of these slots moves to another slot if it can. Pass the newest book first.
  */
 export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = new Map<string, FilledSlot>()
@@ -104,7 +104,7 @@ export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, I
   }
 
   const slotKeysByBook = new Map<Id, string[]>()
-  /** `tried`: places whose books can't move on. */
+  /** `tried` holds the slots whose books can't move, so that they aren't tried again. */
   function placeBook(bookId: Id, tried: Set<string>): boolean {
     const keys = slotKeysByBook.get(bookId) ?? []
     const key = keys.find(key => !filled.has(key)) ?? keys.find(key => vacateSlot(key, tried))

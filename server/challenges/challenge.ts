@@ -13,7 +13,7 @@ export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<Stor
   return requireFound(challenge)
 }
 
-/** The whole challenge, as every call that reads or changes it answers. */
+/** Builds the response to every request that reads or changes a challenge. */
 export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   const stored = await requireChallenge(db, reader, id)
   const progress = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
@@ -56,7 +56,7 @@ async function buildCountPart(
     target: challenge.goal,
     read: books.length,
     ahead,
-    // Who keeps to the schedule gets there, even if the last weeks were slow.
+    // A reader who is on schedule is expected to reach the goal, even if the last weeks were slow.
     forecast: onTrack ? Math.max(challenge.goal ?? 0, forecast) : forecast,
     onTrack,
     perMonth: perMonth(books),

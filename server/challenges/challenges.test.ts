@@ -23,7 +23,7 @@ const finishedBook = (title: string, finishedOn: string, columns = {}) =>
 const filledSlots = ({ slots }: Challenge) => Object.fromEntries(slots.flatMap(({ key, source, book }) =>
   book ? [[key, `${source} ${book.title}`]] : []))
 
-test('an alphabet fills itself, follows its setting, and takes books by hand', async () => {
+test('an alphabet board fills automatically, skips articles if set, and accepts manual picks', async () => {
   const harbour = await finishedBook('The Harbour', '2025-01-05')
   await finishedBook('Hills', '2025-02-05')
   const old = await finishedBook('Old', '2024-12-31')
@@ -47,7 +47,7 @@ test('an alphabet fills itself, follows its setting, and takes books by hand', a
   expect(await refusal('X', await addBook(server.db, await server.reader('eve')))).toBe('not_found')
 })
 
-test('an alphabet leaves out the articles of a language that was left to the device', async () => {
+test('an alphabet board skips the articles of the device’s language if the reader chose none', async () => {
   await finishedBook('Os Maias', '2025-01-05')
   const letters = ({ books }: Challenge) => books.map(({ letter }) => letter)
   const abc = await start('abc')
@@ -56,7 +56,7 @@ test('an alphabet leaves out the articles of a language that was left to the dev
   expect(letters(await ada.get(`/challenges/${abc.id}?today=${today}`))).toEqual(['M'])
 })
 
-test('the reading goal is a challenge of its year', async () => {
+test('a reading goal starts a challenge for its year', async () => {
   for (const day of ['2025-01-05', '2025-01-06', '2025-03-01']) await finishedBook(day, day)
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 10, dailyMinutes: 20, pagesPerWeek: null, today })
   setClock('2025-03-10T21:00:00Z')
@@ -77,7 +77,7 @@ test('the reading goal is a challenge of its year', async () => {
 
 const texts = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
 
-test('cards: what can be started, replaced and archived', async () => {
+test('a season card can be started again only after the first is archived', async () => {
   const season = await start('bingo', { template: 'season' })
   expect(season).toMatchObject({ season: 'spring', endsOn: '2025-05-31', config: { template: 'season' } })
   const customCard = await start('bingo', { template: 'custom', custom: texts })
@@ -93,7 +93,7 @@ test('cards: what can be started, replaced and archived', async () => {
   expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([customCard.id])
 })
 
-test('what a year came to stays on show when it is over', async () => {
+test('the overview keeps listing full and unfinished boards after the end of the year', async () => {
   const customCard = await start('bingo', { template: 'custom', custom: texts })
   const abc = await start('abc', {}, '2025-03-11')
   const spring = await start('bingo', { template: 'season' })
@@ -111,7 +111,7 @@ test('what a year came to stays on show when it is over', async () => {
   ])
 })
 
-test('an customCard card that is written anew keeps the books of the squares that stay as they are', async () => {
+test('a new custom card keeps the books of squares that stay the same, unless the old card was full', async () => {
   const customCard = await start('bingo', { template: 'custom', custom: texts })
   for (const key of ['0', '7']) {
     await ada.put(`/challenges/${customCard.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
@@ -124,10 +124,10 @@ test('an customCard card that is written anew keeps the books of the squares tha
     if (book) continue
     await ada.put(`/challenges/${changed.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
   }
-  expect((await start('bingo', { template: 'custom', custom: texts })).done, 'after a full card').toBe(0)
+  expect((await start('bingo', { template: 'custom', custom: texts })).done, 'the books of a full card aren’t copied').toBe(0)
 })
 
-test('an customCard card made of a ready one begins with the books that it is given', async () => {
+test('a custom card starts with the reader’s books that are sent with it', async () => {
   const book = await finishedBook('Fantasy', today)
   const others = await addBook(server.db, await server.reader('eve'), { finishedOn: today })
   const customCard = await ada.post<Challenge>('/challenges', {
@@ -144,11 +144,11 @@ test.each<[string, object]>([
   ['invalid_config', { kind: 'bingo', config: { template: 'custom', custom: texts.slice(1) } }],
   ['invalid_config', { kind: 'bingo', config: { template: 'custom', custom: [...texts.slice(1), '  '] } }],
   ['invalid_body', { today: '2025-03-13' }],
-])('refuses with %s (%#)', async (code, change) => {
+])('responds with %s to a new challenge with %o', async (code, change) => {
   expect(await ada.errorCode('POST', '/challenges', { kind: 'abc', year: 2025, today, config: {}, ...change })).toBe(code)
 })
 
-test('a winter card crosses the turn of the year, whenever it was begun', async () => {
+test('a winter card counts the books of the whole winter, whether started in December or January', async () => {
   setClock('2025-12-20T12:00:00Z')
   ada = await server.reader('eva')
   for (const day of ['2025-11-30', '2025-12-01', '2026-02-28', '2026-03-01']) await finishedBook(day, day)
@@ -167,7 +167,7 @@ test('a winter card crosses the turn of the year, whenever it was begun', async 
   expect(await start('bingo', { template: 'classic' }, '2026-03-01', 2025)).toMatchObject({ year: 2026 })
 })
 
-test('season tasks, by the facts of the season, and friends who take part', async () => {
+test('a season shows its tasks, its books and the friends who take part', async () => {
   const ben = await server.reader('ben')
   const shy = await server.reader('shy', { settings: { progressVisibility: 'private' } })
   for (const friend of [ben, shy]) {
@@ -211,7 +211,7 @@ test('season tasks, by the facts of the season, and friends who take part', asyn
   expect(books.map(({ book }) => book.title)).toEqual(['Third', 'Second', 'Together'])
 })
 
-test('a book finished together stays so when the other account is erased', async () => {
+test('a book finished in a shared read still counts after the other member’s account is deleted', async () => {
   const ben = await server.reader('ben')
   const workId = await addWork(server.db, 'Together')
   await addBuddyRead(server.db, { workId, readers: [ada, ben], joinedAt: '2025-03-05T12:00:00Z' })

@@ -34,9 +34,9 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
 }
 
 /**
- * Who writes a card anew to change a few squares keeps the books on all the others: those that are `given` on, since
- * the server doesn't know what the squares of a ready card say, nor which card is replaced. Without them the newest own
- * card goes on, unless it is full.
+ * Puts books on a custom card that replaces another card, so that unchanged squares stay filled. `sentPicks` come from
+ * the device, since the server knows neither which card is replaced nor the texts of ready-made cards. Without them,
+ * the picks of the newest other custom card are copied, unless it is full.
  */
 async function copyPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
@@ -55,7 +55,7 @@ async function copyPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, 
   await tx.insert(challengePicks).values(picks.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
 
-/** This year; in December also the next. A card that replaces one of an earlier year names that, and gets this one. */
+/** The current year, or in December also the next. A card that replaces one of an earlier year gets the current one. */
 function yearFor({ kind, year, today }: NewChallenge): number {
   const thisYear = Number(today.slice(0, 4))
   if (year === thisYear || (year === thisYear + 1 && today.slice(5, 7) === '12')) return year
@@ -65,7 +65,7 @@ function yearFor({ kind, year, today }: NewChallenge): number {
 
 type ChallengeType = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'template'>
 
-/** Boards are there once a year, cards until they are full or over; own cards as often as the reader likes. */
+/** Boards can be started once a year, bingo cards again when full or over, and custom cards at any time. */
 async function isDuplicate(tx: Db, reader: Id, { kind, year, template }: ChallengeType, today: Day): Promise<boolean> {
   if (template === 'custom') return false
   const sameKind = (await storedChallenges(tx, reader)).filter(other => !other.isArchived && other.kind === kind)
@@ -85,7 +85,7 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
   })
 }
 
-/** Puts a book into a place, from wherever it stood on the board; null hands the place back. */
+/** Picks a book for a slot and removes it from any other slot of the board. Null removes the pick of the slot. */
 export function chooseBookForSlot(
   db: Db, reader: Id, id: Id, slot: string, userBookId: Id | null, today: Day,
 ): Promise<Challenge> {

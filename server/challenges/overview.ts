@@ -9,7 +9,7 @@ import { completedOn, loadChallengeProgress, summaryOf, type ChallengeProgress }
 import { daysLeft, tasksOfSeason } from './season'
 import { storedChallenges } from './storedChallenges'
 
-/** A board whose time is over before it was full. Reading goals of other years stand among the goals. */
+/** Whether a board was started but not filled in time. Reading goals of past years aren't listed here. */
 const isUnfinishedBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
   !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
 

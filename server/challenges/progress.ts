@@ -6,7 +6,7 @@ import { boardBooks, type BoardBook } from './boardBooks'
 import { boardOf, fillBoard, type FilledSlot, type BoardSlot } from './boards'
 import { periodOf, type StoredChallenge } from './storedChallenges'
 
-/** How a challenge stands: worked out from the finished books, so that edits and removals are right at once. */
+/** The progress of a challenge. It isn't stored but calculated from the finished books, so it is always up to date. */
 export interface ChallengeProgress {
   challenge: StoredChallenge
   /** The books that count, newest first. */
@@ -37,7 +37,7 @@ function progressOf(challenge: StoredChallenge, finished: readonly BoardBook[]):
   }
 }
 
-/** The standings of several challenges from one look at the books. */
+/** Calculates the progress of several challenges with a single query for their books. */
 export async function loadChallengeProgress(
   db: Db, reader: Id, challenges: readonly StoredChallenge[],
 ): Promise<ChallengeProgress[]> {
@@ -46,7 +46,7 @@ export async function loadChallengeProgress(
   return challenges.map(challenge => progressOf(challenge, books))
 }
 
-/** The day on which a complete challenge became so. */
+/** The day on which a completed challenge was completed. */
 export function completedOn({ challenge, books, filled, total }: ChallengeProgress): Day {
   if (challenge.kind === 'count') return books.at(-total)?.finishedOn ?? ''
   const used = new Set([...filled.values()].map(({ bookId }) => bookId))

@@ -15,7 +15,7 @@ import { seasonFactsOfFriends, seasonFactsOfReader, type SeasonFacts } from './s
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
 export const taskCount = Object.keys(targets).length
-/** So many tasks earn the season's badge. */
+/** The number of completed tasks that earn the badge of the season. */
 export const tasksNeededForBadge = 3
 
 type TaskProgress = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
@@ -54,7 +54,7 @@ function minutesProgress(days: SeasonFacts['minutes']): TaskProgress {
 
 const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => done).length
 
-/** A reader's own tasks of some seasons, in their order. */
+/** The reader's tasks in several seasons, in the order of `spans`. */
 export async function tasksOfSeasons(
   db: Db, reader: Id, spans: readonly SeasonSpan[], days: ReadingDays, today: Day,
 ): Promise<SeasonTask[][]> {
@@ -105,7 +105,7 @@ const noDays = new ReadingDays([], [])
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const participants: { id: Id, done: number }[] = []
   for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
-    // Too few stamps can't make the streak, however they lie.
+    // A friend with too few stamps can't have completed the streak task, so their days aren't needed.
     const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))
     if (done) participants.push({ id: facts.reader, done })

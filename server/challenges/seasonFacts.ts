@@ -12,7 +12,7 @@ interface BookDay {
   title: string
 }
 
-/** What a reader did in a season, as far as its tasks ask, each list in the order of its days. */
+/** The facts from which the tasks of a season are calculated. All lists are sorted by day. */
 export interface SeasonFacts {
   reader: Id
   /** The first day of the season. */
@@ -27,7 +27,7 @@ export interface SeasonFacts {
   isTogether: boolean
 }
 
-/** Shared reads that a person is in or has finished, to follow `from` in a query with `users`. */
+/** The shared reads that a reader is in or has finished, for a `from` clause. `mine` is the reader's membership. */
 const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id
   and (mine.status = 'joined' or mine.finished_on is not null)`
 
@@ -35,25 +35,25 @@ const isWithOthers = sql`exists (
   select from read_members other where other.read_id = mine.read_id and other.user_id <> mine.user_id
     and (other.status = 'joined' or other.finished_on is not null))`
 
-/** A reading that ended before its reader was invited or joined does not belong to the shared read. */
+/** Whether a reading counts for the shared read: it wasn't finished before its reader was invited or joined. */
 const belongsToSharedRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
-/** A reader's own facts, season by season. */
+/** The reader's facts for each season. */
 export function seasonFactsOfReader(
   db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   return seasonFacts(db, sql`users.id = ${reader}`, sql`true`, seasons, today)
 }
 
-/** The facts of a reader's friends, as far as they let them be seen: a private book counts for nobody else. */
+/** The facts of friends whose progress the reader may see. Private books don't count. */
 export function seasonFactsOfFriends(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
   const isVisibleFriend = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
   return seasonFacts(db, isVisibleFriend, seesBook(reader), [season], today)
 }
 
-/** `whom` is a condition on `users` and `reader_settings`, `shown` one on `user_books`. */
+/** `readerCondition` applies to `users` and `reader_settings`, `bookCondition` to `user_books`. */
 function seasonFacts(
   db: Db, readerCondition: SQL, bookCondition: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {

@@ -8,7 +8,7 @@ import { limitToYear, joinedOn } from '../figures'
 import { instant } from '../records/jsonObject'
 import type { Period } from './boardBooks'
 
-/** All that is kept of a challenge, with the reader's settings that it follows. */
+/** A challenge as it is stored, with the settings of its reader that affect it. */
 export interface StoredChallenge {
   id: Id
   kind: ChallengeKind
@@ -19,7 +19,7 @@ export interface StoredChallenge {
   skipArticles: boolean
   isArchived: boolean
   createdAt: Instant
-  /** Places filled by hand. */
+  /** The books that the reader picked, by slot. */
   picks: Record<string, Id>
   /** The book goal of the challenge's year. */
   goal: number | null
@@ -41,14 +41,14 @@ export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`)
     order by challenges.created_at desc, challenges.id`)
 }
 
-/** The days whose books count: the year, or for a season card the season in which it was begun. */
+/** The period whose books count: the year, or for a season card the season in which it was started. */
 export function periodOf({ template, season, year, createdAt }: StoredChallenge): Period {
   if (template !== 'season' || !season) return limitToYear({}, year)
   const { start, end } = seasonSpan(season, season === 'winter' ? winterYear(createdAt) : year)
   return { from: start, to: end }
 }
 
-/** A winter card of January belongs to the winter that began the year before. */
+/** The year in which a winter card's season began. For a card started in January, that is the year before. */
 function winterYear(createdAt: Instant): number {
   const year = Number(createdAt.slice(0, 4))
   return Number(createdAt.slice(5, 7)) > 6 ? year : year - 1

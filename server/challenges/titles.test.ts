@@ -22,13 +22,13 @@ test.each<[string, string, { keep?: boolean, locale?: Locale, languages?: string
   ['…der Sommer', 'S'],
   ['A lasy wiecznie śpiewają', 'A', { languages: ['pl'] }],
   ['Die Trying', 'D', { languages: ['en'] }],
-  // The language of the title counts for everybody, that of the reader only where it isn't known.
+  // The language of the title decides. That of the reader is used only if it is unknown.
   ['O Alquimista', 'A', { languages: ['pt'], locale: 'en' }],
   ['A Hora da Estrela', 'H', { languages: ['pt'] }],
   ['Une nuit sans lune', 'N', { languages: ['fr'] }],
   ['O Pioneers!', 'O', { languages: ['en'], locale: 'pt' }],
   ['La casa', 'C', { languages: ['es', 'fr'] }],
-])('%s stands under "%s" %j', (title, letter, { keep = false, locale = null, languages } = {}) => {
+])('%s is sorted under "%s" %j', (title, letter, { keep = false, locale = null, languages } = {}) => {
   expect(titleLetter(title, { languages, skipArticles: !keep, locale })).toBe(letter)
 })
 

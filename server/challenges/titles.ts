@@ -2,10 +2,10 @@ import { locales, seasons, type Locale, type Season } from '@contract/keys'
 import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
-/** Where nobody knows the language of a title, only who reads in theirs takes them for articles: O Pioneers! */
+/** Words that aren't articles in all languages. If a title's language is unknown, only the reader's own are skipped. */
 const ambiguousArticles = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
-/** Without an article of its language at its beginning; where that isn't known (an empty list), of any language. */
+/** Removes a leading article in one of these languages, or in any language if the list is empty (unknown). */
 function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
   const [firstWordAndSpace, firstWord = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
   if (!firstWordAndSpace) return title
@@ -15,20 +15,20 @@ function withoutArticle(title: string, languages: readonly string[], locale: Loc
   return locales.some(isArticleIn) ? title.slice(firstWordAndSpace.length) : title
 }
 
-/** Letters whose stroke or join is no accent that could be taken off. */
+/** Letters that Unicode can't decompose into a plain letter and an accent. */
 const plainLetters: Record<string, string> = { Ł: 'L', Ø: 'O', Đ: 'D', Æ: 'A', Œ: 'O' }
 
 const withoutLeadingPunctuation = (text: string) => text.replace(/^[^\p{L}\p{N}]+/u, '')
 
 interface TitleOptions {
-  /** The languages in which the work has this title, as far as anybody knows. */
+  /** The languages in which the work has this title. Empty if unknown. */
   languages?: readonly string[]
   skipArticles: boolean
-  /** Of the reader; counts only where the title's own isn't known. */
+  /** The reader's language, which is used if that of the title is unknown. */
   locale: Locale | null
 }
 
-/** The letter A to Z under which a title stands in the alphabet; empty when it begins with something else. */
+/** The letter from A to Z under which a title is sorted. Empty if the title begins with another character. */
 export function titleLetter(title: string, { languages = [], skipArticles, locale }: TitleOptions): string {
   const trimmedTitle = withoutLeadingPunctuation(title)
   const sortedTitle = skipArticles ? withoutArticle(trimmedTitle, languages, locale) : trimmedTitle
