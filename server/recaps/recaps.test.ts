@@ -34,14 +34,14 @@ test('a top 5 holds finished books of its year, in the order given', async () =>
 test('pictures to share are told which books only their reader sees', async () => {
   await addBook(server.db, ada, { title: 'Open', finishedOn: '2025-03-02' })
   await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-03-01', private: true })
-  const told = (books: { title: string, shareable?: boolean }[]) =>
+  const titlesAndShareable = (books: { title: string, shareable?: boolean }[]) =>
     books.map(({ title, shareable }) => [title, shareable])
-  const marked = [['Open', true], ['Secret', false]]
+  const expected = [['Open', true], ['Secret', false]]
   const today = 'today=2025-03-03'
-  expect(told((await ada.get<MonthStats>(`/stats/month?month=2025-03&${today}`)).books)).toEqual(marked)
-  expect(told((await ada.get<YearReview>(`/stats/year-review?year=2025&${today}`)).covers)).toEqual(marked)
+  expect(titlesAndShareable((await ada.get<MonthStats>(`/stats/month?month=2025-03&${today}`)).books)).toEqual(expected)
+  expect(titlesAndShareable((await ada.get<YearReview>(`/stats/year-review?year=2025&${today}`)).covers)).toEqual(expected)
   const { books } = await ada.get<RecapDay>(`/recap?date=2025-03-03&${today}&from=2025-03-01`)
-  expect(told(books).sort()).toEqual(marked)
+  expect(titlesAndShareable(books).sort()).toEqual(expected)
 })
 
 test('pictures tell of the author and the badges that others may hear of', async () => {

@@ -22,9 +22,9 @@ export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> 
 
 /** The chosen books of a year, place 1 first. One that leaves the year or the library leaves the list. */
 export async function chosenTop5Books(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
-  const places = await db.select({ id: top5Books.userBookId }).from(top5Books)
+  const chosenBooks = await db.select({ id: top5Books.userBookId }).from(top5Books)
     .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year))).orderBy(top5Books.place)
-  return loadBookBriefs(db, reader, places.map(place => place.id))
+  return loadBookBriefs(db, reader, chosenBooks.map(book => book.id))
 }
 
 export function saveTop5(db: Db, reader: Id, year: number, ids: Id[]): Promise<Top5List> {

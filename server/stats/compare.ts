@@ -20,28 +20,35 @@ interface Side {
 
 /** The reader's year beside another year, a period, a friend's year, or the pile of that year. */
 export async function compare(db: Db, reader: Id, { a, b, today, ...filter }: Comparison): Promise<StatsComparison> {
-  const year = b.kind === 'tbr' ? b.value : a.value
-  const own = await ofYear(db, { reader }, year, filter)
-  const sides = b.kind === 'tbr' ? [await ofPile(db, reader, year, filter), named(own, 'read')] as const
-    : b.kind === 'friend' ? [own, await ofFriend(db, reader, b.value, year, filter)] as const
-      : b.kind === 'period' ? [own, await ofPeriod(db, reader, b.value, filter)] as const
-        : [own, await ofYear(db, { reader }, b.value, filter)] as const
-
+  const sides = await loadSides(db, reader, a, b, filter)
   const genres = compareGenres(...sides)
-  const running = sides.some(({ side }) => side.year === Number(today.slice(0, 4)))
+  const hasCurrentYear = sides.some(({ side }) => side.year === Number(today.slice(0, 4)))
   return {
     a: sides[0].side,
     b: sides[1].side,
     genres,
     biggest: biggestDifference(genres),
-    runningMonth: running ? Number(today.slice(5, 7)) : null,
+    runningMonth: hasCurrentYear ? Number(today.slice(5, 7)) : null,
   }
 }
 
-const named = ({ side, books }: Side, kind: CompareSide['kind']): Side => ({ side: { ...side, kind }, books })
+async function loadSides(
+  db: Db, reader: Id, a: Comparison['a'], b: Comparison['b'], filter: FigureFilter,
+): Promise<[Side, Side]> {
+  const year = b.kind === 'tbr' ? b.value : a.value
+  const ownYear = await yearSide(db, { reader }, year, filter)
+  switch (b.kind) {
+    case 'tbr': return [await tbrSide(db, reader, year, filter), withKind(ownYear, 'read')]
+    case 'friend': return [ownYear, await friendSide(db, reader, b.value, year, filter)]
+    case 'period': return [ownYear, await periodSide(db, reader, b.value, filter)]
+    case 'year': return [ownYear, await yearSide(db, { reader }, b.value, filter)]
+  }
+}
 
-async function figures(db: Db, whose: FigureScope, filter: FigureFilter): Promise<Side> {
-  const books = await finishedBooks(db, whose, filter)
+const withKind = ({ side, books }: Side, kind: CompareSide['kind']): Side => ({ side: { ...side, kind }, books })
+
+async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promise<Side> {
+  const books = await finishedBooks(db, scope, filter)
   return {
     books,
     side: {
@@ -49,36 +56,38 @@ async function figures(db: Db, whose: FigureScope, filter: FigureFilter): Promis
       totals: {
         books: books.length,
         pages: sumOfPages(books),
-        hours: toHours(await minutesRead(db, whose, filter)),
+        hours: toHours(await minutesRead(db, scope, filter)),
         avgRating: average(books.flatMap(book => book.rating ?? [])),
       },
     },
   }
 }
 
-async function ofYear(db: Db, whose: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
-  const { side, books } = await figures(db, whose, limitToYear(filter, year))
+async function yearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
+  const { side, books } = await loadSide(db, scope, limitToYear(filter, year))
   return { side: { ...side, year, perMonth: perMonth(books) }, books }
 }
 
-async function ofPeriod(db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter): Promise<Side> {
-  const { side, books } = await figures(db, { reader }, limitToPeriod(filter, period.from, period.to))
+async function periodSide(
+  db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter,
+): Promise<Side> {
+  const { side, books } = await loadSide(db, { reader }, limitToPeriod(filter, period.from, period.to))
   return { side: { ...side, kind: 'period', ...period }, books }
 }
 
 /** Only what the friend lets friends see, and nobody else's year at all. */
-async function ofFriend(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
+async function friendSide(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
   const friend = requireFound(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
-  const { side, books } = await ofYear(db, { reader: friend.user.id, viewer: reader }, year, filter)
+  const { side, books } = await yearSide(db, { reader: friend.user.id, viewer: reader }, year, filter)
   const totals = friend.showsHours ? side.totals : { ...side.totals, hours: null }
   return { side: { ...side, kind: 'friend', user: friend.user, totals }, books }
 }
 
 /** What the reader put on the pile in a year, whatever became of it. */
-async function ofPile(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
+async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
   const books = await tbrBooks(db, reader, limitToYear(filter, year))
   return {
     books,
@@ -91,10 +100,11 @@ async function ofPile(db: Db, reader: Id, year: number, filter: FigureFilter): P
 
 /** The genres of both sides, by the larger share of the two. */
 function compareGenres(a: Side, b: Side): GenreComparison[] {
-  const [ofA, ofB] = [a, b].map(({ books }) => new Map(genreShares(books).map(share => [share.key, share.percent])))
+  const percentByGenre = ({ books }: Side) => new Map(genreShares(books).map(share => [share.key, share.percent]))
+  const [percentsA, percentsB] = [percentByGenre(a), percentByGenre(b)]
   return genreOrder
-    .map(genre => ({ genre, a: ofA?.get(genre) ?? 0, b: ofB?.get(genre) ?? 0 }))
-    .filter(({ genre }) => ofA?.has(genre) || ofB?.has(genre))
+    .map(genre => ({ genre, a: percentsA.get(genre) ?? 0, b: percentsB.get(genre) ?? 0 }))
+    .filter(({ genre }) => percentsA.has(genre) || percentsB.has(genre))
     .sort((one, other) => Math.max(other.a, other.b) - Math.max(one.a, one.b))
 }
 

@@ -14,6 +14,8 @@ import { hasReadingActivity, readingDays } from '../streak'
 const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
 
+const sumOfMinutes = (days: readonly { minutes: number }[]) => days.reduce((sum, { minutes }) => sum + minutes, 0)
+
 export async function monthStats(
   db: Db, reader: Id, month: Month, today: Day, filter: FigureFilter,
 ): Promise<MonthStats> {
@@ -21,10 +23,10 @@ export async function monthStats(
   const period = limitToPeriod(filter, first, last)
   const books = await finishedBooks(db, { reader }, period)
   const days = await minutesByDay(db, { reader }, period)
-  const minutes = days.reduce((sum, day) => sum + day.minutes, 0)
-  const weeks = weeksBetween(first, last < today ? last : today).map(monday => ({
+  const minutes = sumOfMinutes(days)
+  const weeks = mondaysBetween(first, last < today ? last : today).map(monday => ({
     week: weekNumber(monday),
-    minutes: days.reduce((sum, { day, minutes }) => mondayOf(day) === monday ? sum + minutes : sum, 0),
+    minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
   }))
   return {
     totals: totals(books, minutes),
@@ -33,21 +35,21 @@ export async function monthStats(
     books: await loadBookBriefs(db, reader, books.map(book => book.id)),
     weeks,
     avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
-    ...await streak(db, reader, month, today),
+    ...await monthStreak(db, reader, month, today),
     hasPrev: await hasReadBefore(db, reader, first),
     hasNext: month < today.slice(0, 7),
   }
 }
 
 /** The Mondays of the weeks that touch a span. */
-function weeksBetween(from: Day, to: Day): Day[] {
+function mondaysBetween(from: Day, to: Day): Day[] {
   const weeks: Day[] = []
   for (let monday = mondayOf(from); from <= to && monday <= to; monday = addDays(monday, 7)) weeks.push(monday)
   return weeks
 }
 
 /** The one that runs, or the longest that a past month had by itself. */
-async function streak(
+async function monthStreak(
   db: Db, reader: Id, month: Month, today: Day,
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
   const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
@@ -60,11 +62,11 @@ async function streak(
 }
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
-  const earlier = await firstRow<{ any: boolean }>(db, sql`
+  const result = await firstRow<{ any: boolean }>(db, sql`
     select exists (select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReadingActivity})
       or exists (select from user_books where user_books.user_id = ${reader} and user_books.status = 'read'
         and user_books.finished_on < ${day}) as any`)
-  return earlier?.any ?? false
+  return result?.any ?? false
 }
 
 export async function yearStats(
@@ -92,19 +94,19 @@ function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
 export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
   const books = await finishedBooks(db, { reader }, filter)
   const ratings = books.flatMap(book => book.rating ?? [])
-  const stars = countBy(ratings, Math.ceil)
-  const thick = thickest(books)
-  const thin = thinnest(books)
+  const countByStars = countBy(ratings, Math.ceil)
+  const thickestBook = thickest(books)
+  const thinnestBook = thinnest(books)
   return {
     totals: {
       ...totals(books, await minutesRead(db, { reader }, filter)), rated: ratings.length, avgRating: average(ratings),
     },
     perYear: perYear(books),
-    ratings: ratings.length ? [1, 2, 3, 4, 5].map(star => ({ stars: star, books: stars.get(star) ?? 0 })) : [],
+    ratings: ratings.length ? [1, 2, 3, 4, 5].map(stars => ({ stars, books: countByStars.get(stars) ?? 0 })) : [],
     topAuthor: topAuthor(books),
     sharedAuthor: topAuthor(books.filter(book => book.shareable)),
-    thickest: await loadBookBrief(db, reader, thick),
-    thinnest: thin === thick ? null : await loadBookBrief(db, reader, thin),
+    thickest: await loadBookBrief(db, reader, thickestBook),
+    thinnest: thinnestBook === thickestBook ? null : await loadBookBrief(db, reader, thinnestBook),
   }
 }
 
@@ -118,10 +120,10 @@ function perYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
   const years = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
   const counts = countBy(years, year => year)
   // Latest finish first.
-  const [last, first] = [years[0], years.at(-1)]
-  if (last === undefined || first === undefined) return []
-  return Array.from({ length: last - first + 1 }, (_, index) => {
-    const year = first + index
+  const [lastYear, firstYear] = [years[0], years.at(-1)]
+  if (lastYear === undefined || firstYear === undefined) return []
+  return Array.from({ length: lastYear - firstYear + 1 }, (_, index) => {
+    const year = firstYear + index
     return { year, books: counts.get(year) ?? 0 }
   })
 }
