@@ -30,7 +30,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuer
   }
 }
 
-/** What was read or finished in a period, most minutes first. */
+/** The books that were read or finished in a period, most minutes first. */
 function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
   const wasFinished = sql`(user_books.status = 'read' and coalesce(user_books.finished_on between ${from} and ${to}, false))`
   return rows(db, sql`

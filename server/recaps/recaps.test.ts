@@ -11,7 +11,7 @@ beforeEach(async () => {
   ada = await server.reader('ada')
 })
 
-test('a top 5 holds finished books of its year, in the order given', async () => {
+test('a top 5 accepts only books finished in its year, and keeps their order', async () => {
   const book = (title: string, finishedOn: string | null, rating: number | null = null) =>
     addBook(server.db, ada, { title, finishedOn, rating, status: finishedOn ? 'read' : 'reading' })
   const [plain, loved, old, open] = [
@@ -31,7 +31,7 @@ test('a top 5 holds finished books of its year, in the order given', async () =>
   expect(titles(await ada.put('/top5/2025', { userBookIds: [] }))).toEqual([[], ['Loved'], true])
 })
 
-test('pictures to share are told which books only their reader sees', async () => {
+test('statistics and recaps mark private books as not shareable', async () => {
   await addBook(server.db, ada, { title: 'Open', finishedOn: '2025-03-02' })
   await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-03-01', private: true })
   const titlesAndShareable = (books: { title: string, shareable?: boolean }[]) =>
@@ -44,7 +44,7 @@ test('pictures to share are told which books only their reader sees', async () =
   expect(titlesAndShareable(books).sort()).toEqual(expected)
 })
 
-test('pictures tell of the author and the badges that others may hear of', async () => {
+test('the year in review has a top author without private books, and marks private badges as not shareable', async () => {
   const book = (title: string, author: string, isPrivate = false) =>
     addBook(server.db, ada, { title, finishedOn: '2025-02-01', private: isPrivate, work: { authors: [author] } })
   for (const title of ['One', 'Two', 'Three']) await book(title, 'Ann Secret', true)
@@ -61,7 +61,7 @@ test('pictures tell of the author and the badges that others may hear of', async
     .toEqual({ first_review: true, night_owl: false })
 })
 
-test('a recap adds up a day or a period', async () => {
+test('a recap adds up the reading of a day or a period', async () => {
   const id = await addBook(server.db, ada, { status: 'reading', title: 'Harbour', pageCount: 100 })
   await ada.post(`/library/${id}/progress`, { page: 10, minutes: 25, localDate: '2025-03-03' })
   await ada.post(`/library/${id}/progress`, { page: 30, minutes: 5, localDate: '2025-03-04' })
@@ -82,7 +82,7 @@ test('a recap adds up a day or a period', async () => {
   expect(await ada.get('/recap?date=2025-03-01&today=2025-03-04')).toMatchObject({ minutes: 0, daysRead: 0, books: [], state: 'none' })
 })
 
-test('a year in review', async () => {
+test('the year in review counts only the books and badges of its year', async () => {
   const book = (title: string, startedOn: string, finishedOn: string, pages: number, author = 'Mara Linden') =>
     addBook(server.db, ada, { title, startedOn, finishedOn, work: { pages, genres: ['crime'], authors: [author] } })
   await book('Slow', '2025-01-01', '2025-01-31', 900)

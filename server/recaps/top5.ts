@@ -20,7 +20,7 @@ export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> 
   }
 }
 
-/** The chosen books of a year, place 1 first. One that leaves the year or the library leaves the list. */
+/** The chosen books of a year, in the reader's order. Deleted books and those that change their year are removed. */
 export async function chosenTop5Books(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const chosenBooks = await db.select({ id: top5Books.userBookId }).from(top5Books)
     .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year))).orderBy(top5Books.place)

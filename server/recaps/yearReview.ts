@@ -38,13 +38,13 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
   }
 }
 
-/** One of whom more than one book was read. */
+/** The author with the most books, or null if nobody has more than one. */
 function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
   const author = topAuthor(books)
   return author && author.books > 1 ? author : null
 }
 
-/** Books to show the year by, each once however often it was read: those with a picture first. */
+/** Up to five books whose covers are shown for the year, those with an image first. Rereads count once. */
 async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const books = await queryJsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${userBooksWithJoins(reader)} where user_books.id in (

@@ -18,7 +18,7 @@ interface Side {
   books: FinishedBook[]
 }
 
-/** The reader's year beside another year, a period, a friend's year, or the pile of that year. */
+/** Compares a year of the reader with another year, a period, a friend's year or the books put on the TBR that year. */
 export async function compare(db: Db, reader: Id, { a, b, today, ...filter }: Comparison): Promise<StatsComparison> {
   const sides = await loadSides(db, reader, a, b, filter)
   const genres = compareGenres(...sides)
@@ -75,7 +75,7 @@ async function periodSide(
   return { side: { ...side, kind: 'period', ...period }, books }
 }
 
-/** Only what the friend lets friends see, and nobody else's year at all. */
+/** The year of a friend, with only what friends may see. Throws `not_found` for anybody who isn't a friend. */
 async function friendSide(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
   const friend = requireFound(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
@@ -86,7 +86,7 @@ async function friendSide(db: Db, reader: Id, username: string, year: number, fi
   return { side: { ...side, kind: 'friend', user: friend.user, totals }, books }
 }
 
-/** What the reader put on the pile in a year, whatever became of it. */
+/** The books that the reader put on the TBR in a year, whatever their status is now. */
 async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
   const books = await tbrBooks(db, reader, limitToYear(filter, year))
   return {
@@ -98,7 +98,7 @@ async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): 
   }
 }
 
-/** The genres of both sides, by the larger share of the two. */
+/** The genres of both sides, sorted by the larger of their two shares. */
 function compareGenres(a: Side, b: Side): GenreComparison[] {
   const percentByGenre = ({ books }: Side) => new Map(genreShares(books).map(share => [share.key, share.percent]))
   const [percentsA, percentsB] = [percentByGenre(a), percentByGenre(b)]

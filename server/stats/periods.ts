@@ -41,14 +41,14 @@ export async function monthStats(
   }
 }
 
-/** The Mondays of the weeks that touch a span. */
+/** The Mondays of all weeks that overlap a period. */
 function mondaysBetween(from: Day, to: Day): Day[] {
   const weeks: Day[] = []
   for (let monday = mondayOf(from); from <= to && monday <= to; monday = addDays(monday, 7)) weeks.push(monday)
   return weeks
 }
 
-/** The one that runs, or the longest that a past month had by itself. */
+/** The current streak, or for a past month the longest one within it. */
 async function monthStreak(
   db: Db, reader: Id, month: Month, today: Day,
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
@@ -110,16 +110,16 @@ export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Pr
   }
 }
 
-/** With one decimal. */
+/** The average with one decimal, or null without ratings. */
 export function average(ratings: readonly number[]): number | null {
   return ratings.length ? Math.round(10 * ratings.reduce((sum, rating) => sum + rating, 0) / ratings.length) / 10 : null
 }
 
-/** From the first year with a book to the last, those without one between them included. */
+/** The number of books in each year from the first finish to the last, including years without any. */
 function perYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
   const years = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
   const counts = countBy(years, year => year)
-  // Latest finish first.
+  // The books are sorted by finish date, latest first.
   const [lastYear, firstYear] = [years[0], years.at(-1)]
   if (lastYear === undefined || firstYear === undefined) return []
   return Array.from({ length: lastYear - firstYear + 1 }, (_, index) => {

@@ -32,7 +32,7 @@ const readFor = async (reader: TestReader, id: string, localDate: string, minute
   await reader.post(`/library/${id}/progress`, { page: 0, minutes, localDate })
 }
 
-test('a month adds up its books, its weeks and their hours', async () => {
+test('month statistics count the books, hours and weeks of the month', async () => {
   await readHistory(ada)
   const open = await addBook(server.db, ada, { status: 'reading', title: 'Open', format: 'audio' })
   await readFor(ada, open, '2025-02-28', 30)
@@ -47,7 +47,7 @@ test('a month adds up its books, its weeks and their hours', async () => {
     weeks: [{ week: 9, minutes: 45 }, { week: 10, minutes: 0 }, { week: 11, minutes: 60 }],
     avgHoursPerWeek: 0.6, streak: 1, streakKind: 'daily', hasPrev: true, hasNext: false,
   })
-  expect(await ada.get(`/stats/month?month=2025-03&today=2025-05-20`), 'a past month tells of its own days')
+  expect(await ada.get(`/stats/month?month=2025-03&today=2025-05-20`), 'a past month shows its own longest streak')
     .toMatchObject({ streak: 1 })
   expect(await ada.get(`/stats/month?month=2025-01&today=${today}`)).toMatchObject({ streak: 0 })
   expect(await ada.get(`/stats/month?month=2025-03&today=${today}&formats=paper,ebook`))
@@ -56,7 +56,7 @@ test('a month adds up its books, its weeks and their hours', async () => {
     .toMatchObject({ totals: { books: 0, pages: 0, hours: 0 }, weeks: [], avgHoursPerWeek: 0, fastest: null })
 })
 
-test('a year and all time', async () => {
+test('year and all-time statistics count the finished books', async () => {
   await readHistory(ada)
   expect(await ada.get<YearStats>(`/stats/year?year=2025&today=${today}`)).toEqual({
     totals: { books: 3, pages: 600, hours: 0 }, perMonth: [1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0], topMonths: [3],
@@ -79,7 +79,7 @@ test('a year and all time', async () => {
 test.each([
   ['', 5], ['from=2025-01-15&to=2025-03-02', 2], ['to=2024-12-31', 1], ['kind=fiction', 4], ['kind=nonfiction', 1],
   ['genre=other', 1], ['genre=historical', 0], ['formats=paper', 3], ['formats=ebook,audio&kind=fiction', 1], ['mood=sad', 1],
-])('filter %s: %i books', async (filter, books) => {
+])('the filter "%s" matches %i books', async (filter, books) => {
   await readHistory(ada)
   const reviewed = await addBook(server.db, ada, { status: 'dnf' })
   const { books: all } = await ada.get<{ books: number }>('/stats/count')
@@ -96,7 +96,7 @@ test.each([
 
 const compare = (b: string) => ada.get<StatsComparison>(`/stats/compare?a=year:2025&b=${b}&today=${today}`)
 
-test('a year beside another, a period, and the pile', async () => {
+test('compares a year with another year, a period and the TBR', async () => {
   await readHistory(ada)
   await addBook(server.db, ada, { status: 'tbr', tbrOn: '2025-02-01', title: 'Later', work: { pages: 80, genres: ['horror'] } })
   expect(await compare('year:2023')).toMatchObject({
@@ -116,7 +116,7 @@ test('a year beside another, a period, and the pile', async () => {
   }
 })
 
-test('a friend shows what friends may see, and nobody else shows anything', async () => {
+test('compares a year with that of a friend, if friends may see it', async () => {
   const bo = await server.reader('bo')
   await readHistory(bo)
   await addBook(server.db, bo, { title: 'Secret', finishedOn: '2025-02-02', private: true, work: { pages: 999 } })
