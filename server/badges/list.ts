@@ -36,11 +36,13 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
   return { items, earned: earnedCount, levels: levels.length, remaining: items.length - earnedCount }
 }
 
+const hasFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
+
 async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays): Promise<Achievement[]> {
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
-  const ladders = badges.filter(({ key, levels }) => levels.length > 1 && key !== 'streak').map(({ key }) => key)
+  const keysWithFact = badges.filter(hasFact).map(({ key }) => key)
   const figures = {
-    ...await badgeFigures(db, reader, { keys: [...ladders, 'timedSessions', 'booksWithGenre'] }),
+    ...await badgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
     streak: days.longestStreak(),
   }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
@@ -48,14 +50,14 @@ async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: Rea
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
     from reader_settings where reader_settings.user_id = ${reader}`))
-  return badges.map(({ key, icon, guard, rare, levels }) => {
-    const hasFact = levels.length > 1 && key !== 'streak'
+  return badges.map(badge => {
+    const { key, icon, guard, rare, levels } = badge
     const levelRecords = levels.map((level, index) =>
       ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 }))
     return {
       ...badgeProgress(levelRecords, earned, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
-      fact: hasFact ? facts[key] ?? 0 : null,
+      fact: hasFact(badge) ? facts[key] ?? 0 : null,
       shareable: guard === null || isForOthers(visibilities[guard]),
     }
   })

@@ -29,7 +29,7 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
     }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = requireFound(added)
     if (template === 'custom') await copyPicks(tx, reader, id, input.books)
-    return awardAndBuild(tx, reader, id, today)
+    return awardBadgesAndBuild(tx, reader, id, today)
   })
 }
 
@@ -81,7 +81,7 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
     if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
     const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
     if (hasValues(columns)) await tx.update(challenges).set(columns).where(eq(challenges.id, id))
-    return awardAndBuild(tx, reader, id, today)
+    return awardBadgesAndBuild(tx, reader, id, today)
   })
 }
 
@@ -101,11 +101,11 @@ export function chooseBookForSlot(
     await tx.delete(challengePicks).where(and(eq(challengePicks.challengeId, id), or(
       eq(challengePicks.slot, slot), userBookId ? eq(challengePicks.userBookId, userBookId) : undefined)))
     if (userBookId) await tx.insert(challengePicks).values({ challengeId: id, slot, userBookId })
-    return awardAndBuild(tx, reader, id, today)
+    return awardBadgesAndBuild(tx, reader, id, today)
   })
 }
 
-async function awardAndBuild(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
+async function awardBadgesAndBuild(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   await awardBadges(tx, reader, { today })
   return buildChallenge(tx, reader, id, today)
 }

@@ -20,6 +20,13 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
   const year = Number(today.slice(0, 4))
   const challengesOfYear = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
   const isCurrentGoal = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
+  const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
+    .sort((a, b) => Number(isCurrentGoal(b)) - Number(isCurrentGoal(a)))
+  const completed = challenges.filter(({ isComplete }) => isComplete)
+    .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
+  const unfinished = challenges.filter(progress => isUnfinishedBoard(progress, today))
+    .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
+
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))
   const streakKind = settings?.kind ?? 'daily'
@@ -28,15 +35,8 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
       season: season.season, done: tasks.filter(({ done }) => done).length, total: tasks.length,
       daysLeft: daysLeft(today, season.end),
     },
-    active: challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
-      .sort((a, b) => Number(isCurrentGoal(b)) - Number(isCurrentGoal(a)))
-      .map(progress => summaryOf(progress, today)),
-    completed: [
-      ...challenges.filter(({ isComplete }) => isComplete)
-        .sort((a, b) => completedOn(b).localeCompare(completedOn(a))),
-      ...challenges.filter(progress => isUnfinishedBoard(progress, today))
-        .sort((a, b) => b.endsOn.localeCompare(a.endsOn)),
-    ].map(progress => summaryOf(progress, today)),
+    active: active.map(progress => summaryOf(progress, today)),
+    completed: [...completed, ...unfinished].map(progress => summaryOf(progress, today)),
     available: challengeKinds.filter(kind => kind === 'bingo' || !challengesOfYear.some(challenge => challenge.kind === kind)),
     badgesEarned: await db.$count(
       db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),

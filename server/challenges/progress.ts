@@ -63,10 +63,11 @@ const isOnTrack = (progress: ChallengeProgress, today: Day) =>
 export function summaryOf(progress: ChallengeProgress, today: Day): ChallengeSummary {
   const { challenge, done, total, lines, isComplete, endsOn } = progress
   const { id, kind, template, season, year, isArchived } = challenge
+  const unarchivedStatus = isComplete ? 'completed' : 'active'
   return {
     id, kind, template, season, endsOn, title: '', year, done, total, lines,
     percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
-    status: isArchived ? 'archived' : isComplete ? 'completed' : 'active',
+    status: isArchived ? 'archived' : unarchivedStatus,
     onTrack: isOnTrack(progress, today),
   }
 }

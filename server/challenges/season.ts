@@ -21,7 +21,9 @@ export const tasksNeededForBadge = 3
 type TaskProgress = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
 
 function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
-  const task = (key: SeasonTaskKey, { progress, doneOn, bookTitle }: TaskProgress, running = false): SeasonTask => {
+  const buildTask = (
+    key: SeasonTaskKey, { progress, doneOn, bookTitle }: TaskProgress, running = false,
+  ): SeasonTask => {
     const target = targets[key]
     return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
   }
@@ -30,15 +32,15 @@ function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: Seas
     return { progress: books.length, doneOn: lastNeeded?.day ?? null, bookTitle: lastNeeded?.title ?? null }
   }
   return [
-    task('streak', {
+    buildTask('streak', {
       progress: days.longestStreak(start, end),
       doneOn: days.streakReachedOn(targets.streak, start, end),
       bookTitle: null,
     }),
-    task('start_tbr', bookProgress('start_tbr', facts.started)),
-    task('books', bookProgress('books', facts.finished)),
-    task('minutes', minutesProgress(facts.minutes)),
-    task('together', bookProgress('together', facts.together), facts.isTogether),
+    buildTask('start_tbr', bookProgress('start_tbr', facts.started)),
+    buildTask('books', bookProgress('books', facts.finished)),
+    buildTask('minutes', minutesProgress(facts.minutes)),
+    buildTask('together', bookProgress('together', facts.together), facts.isTogether),
   ]
 }
 

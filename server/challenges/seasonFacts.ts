@@ -62,30 +62,33 @@ function seasonFacts(
     from user_books
     where user_books.user_id = users.id and ${inSeason(day)}
       and ${condition} and ${bookCondition})`
+  const minutesByDay = sql`
+    select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
+    from reading_log join user_books on user_books.id = reading_log.user_book_id
+    where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${bookCondition}
+    group by day`
+  const wasReadTogether = sql`exists (
+    select from ${sharedReads}
+    where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
+      and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
+  const isReadingTogether = sql`exists (
+    select from ${sharedReads}
+    where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+      and ${isWithOthers}
+      and not exists (
+        select from user_books
+        where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
+          and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf'))))`
   return rows(db, sql`
     select users.id as reader, season.start::text as start,
       (select count(*)::int from stamps
         where stamps.user_id = users.id and ${inSeason(sql`day`)}) as stamps,
       ${bookDays(sql`user_books.started_from_tbr_on`, sql`true`)} as started,
       ${bookDays(sql`user_books.finished_on`, sql`user_books.status = 'read'`)} as finished,
-      (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
-        select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
-        from reading_log join user_books on user_books.id = reading_log.user_book_id
-        where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${bookCondition}
-        group by day) days) as minutes,
-      ${bookDays(sql`user_books.finished_on`, sql`exists (
-        select from ${sharedReads}
-        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
-          and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`)} as together,
-      exists (
-        select from ${sharedReads}
-        where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
-          and ${isWithOthers}
-          and not exists (
-            select from user_books
-            where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
-              and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf')))
-      ) as "isTogether"
+      (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]')
+        from (${minutesByDay}) days) as minutes,
+      ${bookDays(sql`user_books.finished_on`, wasReadTogether)} as together,
+      ${isReadingTogether} as "isTogether"
     from users join reader_settings on reader_settings.user_id = users.id
       cross join unnest(
         ${sqlArray(seasons.map(({ start }) => start), 'date')}, ${sqlArray(seasons.map(({ end }) => end), 'date')}

@@ -52,23 +52,22 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
 /** The badges that friends earned and the books they finished in the last two weeks, if friends may see them. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
+  const recentBadges = sql`
+    select badge_levels.user_id as person, earned_at as at, key, null as book, null as "finishedOn"
+    from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
+    where earned_at > ${since} and not from_import
+      and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}`
+  const recentFinishes = sql`
+    select distinct on (user_books.user_id, work_id)
+      user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
+    from user_books join reader_settings on reader_settings.user_id = user_books.user_id
+    where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
+      and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
+    order by user_books.user_id, work_id, user_books.finished_on desc`
   const news = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
     select ${personRecord} as user, key, ${titleForViewer} as title, "finishedOn",
       case when key is not null then ${instant(sql`at`)} end as "earnedAt"
-    from (
-      select badge_levels.user_id as person, earned_at as at, key, null as book, null as "finishedOn"
-      from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
-      where earned_at > ${since} and not from_import
-        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}
-      union all (
-      select distinct on (user_books.user_id, work_id)
-        user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
-      from user_books join reader_settings on reader_settings.user_id = user_books.user_id
-      where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
-        and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
-      order by user_books.user_id, work_id, user_books.finished_on desc)
-      order by at desc, person, key, book limit 5
-    ) news
+    from (${recentBadges} union all (${recentFinishes}) order by at desc, person, key, book limit 5) news
     join users on users.id = person left join works on works.id = book ${titleJoins(reader)}
     order by at desc, person, key, book`)
   return news.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))

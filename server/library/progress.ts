@@ -28,24 +28,30 @@ export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
   return localDate > addDays(utcDay(), 1) ? todayIn(timeZone) : localDate
 }
 
+function positionToSave(reading: Reading, input: Progress): ReadingPosition {
+  const { page = null } = input
+  const percent = percentWithoutPage(reading, page, input.percent)
+  // A finished book is shown on its last page, so that page or a later one isn't a new position.
+  const isAtEnd = reading.status === 'read' && page !== null
+    && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
+  const hasOnlyPercent = !page && percent !== null
+  return { page: isAtEnd || hasOnlyPercent ? null : page, percent }
+}
+
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
-  const { id: deviceId, page = null, minutes } = input
+  const { minutes } = input
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, id)
     const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
     const at = reportedAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
-    const percent = percentWithoutPage(reading, page, input.percent)
-    // A finished book is shown on its last page, so that page or a later one isn't a new position.
-    const isAtEnd = reading.status === 'read' && page !== null
-      && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
-    const hasOnlyPercent = !page && percent !== null
-    const position: ReadingPosition = { page: isAtEnd || hasOnlyPercent ? null : page, percent }
+    const position = positionToSave(reading, input)
     // Progress that arrives after later reading may have been the first to reach its page.
-    const isNew = isNewPosition(reading, position) || (lastReadAt > at && position.page !== null)
+    const arrivesLate = lastReadAt > at
+    const isNew = isNewPosition(reading, position) || (arrivesLate && position.page !== null)
     if (minutes || isNew) {
-      const entryId = deviceId ?? randomUUID()
+      const entryId = input.id ?? randomUUID()
       const [added] = await tx.insert(readingLog).values({
         id: entryId, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
         startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,

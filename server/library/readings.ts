@@ -82,7 +82,7 @@ export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly 
   const reads = await rows<{ id: Id, members: Id[] }>(tx, sql`
     select group_reads.id, json_agg(members.user_id) as members
     from group_reads
-      join read_members own on own.read_id = group_reads.id and own.user_id = ${reader} and own.status = 'joined'
+      join read_members mine on mine.read_id = group_reads.id and mine.user_id = ${reader} and mine.status = 'joined'
       join read_members members on members.read_id = group_reads.id and members.status <> 'left'
     where work_id = any(${sqlArray(workIds, 'uuid')}) and ended_at is null
     group by group_reads.id`)

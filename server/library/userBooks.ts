@@ -152,12 +152,13 @@ export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBoo
     const [newest] = await tx.select().from(userBooks)
       .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))
       .orderBy(desc(userBooks.rereadIndex)).limit(1)
-    const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = requireFound(newest)
+    const { id: newestId, status, rereadIndex, ...newestReading } = requireFound(newest)
     const isOver = status === 'read' || status === 'dnf'
-    if (!isOver) return userBook(tx, reader.id, requireFound(newest).id)
+    if (!isOver) return userBook(tx, reader.id, newestId)
 
     await preserveFinishesBeforeReread(tx, reader.id, workId)
     const today = todayIn(reader.timeZone)
+    const { format, pageCount, coverColor, private: isPrivate, privateAt } = newestReading
     const [added] = await tx.insert(userBooks).values({
       userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today, rereadIndex: rereadIndex + 1,
       format, pageCount, coverColor, private: isPrivate, privateAt,
