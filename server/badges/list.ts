@@ -36,11 +36,11 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
   return { items, earned: earnedCount, levels: levels.length, remaining: items.length - earnedCount }
 }
 
-const hasFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
+const showsFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
 
 async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays): Promise<Achievement[]> {
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
-  const keysWithFact = badges.filter(hasFact).map(({ key }) => key)
+  const keysWithFact = badges.filter(showsFact).map(({ key }) => key)
   const figures = {
     ...await badgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
     streak: days.longestStreak(),
@@ -57,7 +57,7 @@ async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: Rea
     return {
       ...badgeProgress(levelRecords, earned, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
-      fact: hasFact(badge) ? facts[key] ?? 0 : null,
+      fact: showsFact(badge) ? facts[key] ?? 0 : null,
       shareable: guard === null || isForOthers(visibilities[guard]),
     }
   })

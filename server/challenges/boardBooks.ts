@@ -43,8 +43,8 @@ export interface BoardBook {
 type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
 
 const wasOnTbr = sql`exists (
-  select from user_books pile
-  where pile.user_id = user_books.user_id and pile.work_id = user_books.work_id and pile.tbr_on is not null)`
+  select from user_books reading
+  where reading.user_id = user_books.user_id and reading.work_id = user_books.work_id and reading.tbr_on is not null)`
 
 const isFriendTip = (reader: Id) => sql`user_books.work_id in (
   select recommendations.work_id from recommendations where recommendations.to_id = ${reader})`

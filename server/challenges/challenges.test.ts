@@ -191,11 +191,11 @@ test('a season shows its tasks, its books and the friends who take part', async 
   await finishedBook('Winter', '2025-02-28')
   await finishedBook('Second', '2025-03-07')
   await finishedBook('Third', '2025-03-08')
-  const piled = await addBook(server.db, ada, { title: 'Piled', status: 'tbr' })
-  await ada.patch(`/library/${piled}`, { status: 'reading', localDate: today })
+  const tbrBook = await addBook(server.db, ada, { title: 'Piled', status: 'tbr' })
+  await ada.patch(`/library/${tbrBook}`, { status: 'reading', localDate: today })
   for (const localDate of ['2025-03-09', today]) {
     setClock(`${localDate}T20:00:00Z`)
-    await ada.post(`/library/${piled}/progress`, { page: 0, minutes: 300, localDate })
+    await ada.post(`/library/${tbrBook}/progress`, { page: 0, minutes: 300, localDate })
   }
 
   const { tasks, friends, books, ...season } = await ada.get<SeasonChallenge>(`/challenges/season?today=${today}`)

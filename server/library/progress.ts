@@ -57,8 +57,8 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
         startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
         placedAt: isNew ? await timeOfPosition(tx, reading, entryId, position, reportedAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
-      const isRetry = !added
-      if (isRetry) return progressResult(tx, reader.id, id, day)
+      const isAlreadySaved = !added
+      if (isAlreadySaved) return progressResult(tx, reader.id, id, day)
     }
     await saveReading(tx, reading, {
       ...statusChangeOnProgress(reading, day),

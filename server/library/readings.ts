@@ -63,8 +63,8 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
     await removeFromOtherYears(tx, reading.id, change.finishedOn)
     await updatePreservedFinish(tx, reading, change.finishedOn)
   }
-  const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
-  if (touchesFellows !== undefined) await notifyFellowReaders(tx, reading.userId, [reading.workId])
+  const sharedChange = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
+  if (sharedChange !== undefined) await notifyFellowReaders(tx, reading.userId, [reading.workId])
   return true
 }
 

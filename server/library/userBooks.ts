@@ -127,9 +127,9 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
 async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
-    select shelf_id, left_over.id, place from shelf_books cross join (
+    select shelf_id, remaining.id, place from shelf_books cross join (
       select id from user_books where user_id = ${userId} and work_id = ${workId} and id <> ${id}
-      order by reread_index desc limit 1) left_over
+      order by reread_index desc limit 1) remaining
     where user_book_id = ${id}
     on conflict do nothing`)
 }

@@ -13,13 +13,13 @@ import { calendar, hasReadingActivity } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const card = await calendar(db, reader, first, last)
-  const days = card.stamps(first, last, today)
+  const period = await calendar(db, reader, first, last)
+  const days = period.stamps(first, last, today)
   return {
     days,
-    currentStreak: card.days.streak(today),
-    longestStreak: card.days.longestStreak(),
-    hoursInMonth: toHours(card.total.minutes),
+    currentStreak: period.days.streak(today),
+    longestStreak: period.days.longestStreak(),
+    hoursInMonth: toHours(period.total.minutes),
     stampsInMonth: days.filter(day => day.state === 'stamp').length,
   }
 }
@@ -31,15 +31,15 @@ function requireDay(day: string) {
 
 export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
   requireDay(day)
-  const card = await calendar(db, reader.id, day)
-  const { minutes, userBookId } = card.summaryOn(day)
+  const period = await calendar(db, reader.id, day)
+  const { minutes, userBookId } = period.summaryOn(day)
   const today = todayIn(reader.timeZone)
-  const isStamped = card.days.isStamped(day)
+  const isStamped = period.days.isStamped(day)
   return {
     // A device may be a day ahead of the stored time zone. The stamp of its day is shown, too.
-    kind: card.stamp(day, day > today ? day : today).kind,
+    kind: period.stamp(day, day > today ? day : today).kind,
     minutes,
-    goalMet: card.goalMet(day),
+    goalMet: period.goalMet(day),
     userBookId,
     // Readers choose a book only for a stamp.
     candidates: isStamped ? await candidates(db, reader.id, day, userBookId) : [],
