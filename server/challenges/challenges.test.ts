@@ -77,7 +77,7 @@ test('a reading goal starts a challenge for its year', async () => {
 
 const texts = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
 
-test('a season card can be started again only after the first is archived', async () => {
+test('a second season card can be started only after the first is archived', async () => {
   const season = await start('bingo', { template: 'season' })
   expect(season).toMatchObject({ season: 'spring', endsOn: '2025-05-31', config: { template: 'season' } })
   const customCard = await start('bingo', { template: 'custom', custom: texts })

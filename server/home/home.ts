@@ -49,7 +49,7 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
   }
 }
 
-/** The badges that friends earned and the books they finished in the last two weeks, if friends may see them. */
+/** The latest badges and finished books of friends, from the last two weeks, if friends may see them. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
   const recentBadges = sql`

@@ -32,7 +32,7 @@ export function move(reading: ReadingState, to: Status, today: Day): ReadingChan
   }
 }
 
-/** A book that already has progress was started on an unknown day, unless it comes from the TBR. */
+/** The start date is today. It stays unknown for a book that already has progress, unless it comes from the TBR. */
 function startChange(reading: ReadingState, today: Day): ReadingChange {
   const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
   const hasProgress = status === 'read' ? pageBefore || percentBefore : progressPage || percent

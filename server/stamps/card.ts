@@ -24,7 +24,7 @@ export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): 
   }
 }
 
-/** The day comes from the path, so an invalid one is a page that doesn't exist. */
+/** The day is part of the path, so the response to an invalid one is `not_found`. */
 function requireDay(day: string) {
   if (!isDay(day)) throw new ApiError('not_found')
 }
@@ -41,12 +41,12 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
     minutes,
     goalMet: period.goalMet(day),
     userBookId,
-    // Readers choose a book only for a stamp.
+    // There is no book to choose for a day without a stamp.
     candidates: isStamped ? await candidates(db, reader.id, day, userBookId) : [],
   }
 }
 
-/** The works to choose from for a stamp: its current book, then those read that day, then others in progress then. */
+/** The books that a stamp can have: its current one, then those read that day, then others in progress that day. */
 function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promise<StampCandidate[]> {
   const isCurrentBook = sql`user_books.id is not distinct from ${userBookId}::uuid`
   // An imported book that is being read may lack a start date.

@@ -19,7 +19,7 @@ interface Run {
 
 const daysOffPerMonth = 2
 
-// Days are stored as their number since 1970, so that streaks over ten years are found within a millisecond.
+// In memory, days are numbers since 1970, so that the streaks of ten years are found within a millisecond.
 const toDayNumber = (day: Day) => Date.parse(day) / dayLength
 const toDay = (dayNumber: number): Day => new Date(dayNumber * dayLength).toISOString().slice(0, 10)
 /** All days from Monday to Sunday have the same week number. The offset is 3 because 1970 began on a Thursday. */
