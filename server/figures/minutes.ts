@@ -25,5 +25,5 @@ export async function minutesRead(db: Db, scope: FigureScope, filter: FigureFilt
   return result?.minutes ?? 0
 }
 
-/** Converts minutes to whole hours. Responses use only this function, so that the same minutes never differ. */
+/** Converts minutes to whole hours. All whole hours in responses come from here, so that they never differ. */
 export const toHours = (minutes: number) => Math.round(minutes / 60)

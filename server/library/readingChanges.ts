@@ -32,7 +32,7 @@ export function move(reading: ReadingState, to: Status, today: Day): ReadingChan
   }
 }
 
-/** The start date is today. It stays unknown for a book that already has progress, unless it comes from the TBR. */
+/** A missing start date becomes today, but stays unknown if the book has progress and doesn't come from the TBR. */
 function startChange(reading: ReadingState, today: Day): ReadingChange {
   const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
   const hasProgress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
