@@ -27,9 +27,9 @@ export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)
 
 /** The days in which a goal has to be reached: the whole year, or the rest of it if the reader signed up during it. */
 function goalPeriod({ year, joinedOn }: BookGoal) {
-  const [first, last] = [`${year}-01-01`, `${year}-12-31`]
-  const start = joinedOn > first && joinedOn <= last ? joinedOn : first
-  return { start, length: daysBetween(start, last) + 1 }
+  const [firstDay, lastDay] = [`${year}-01-01`, `${year}-12-31`]
+  const start = joinedOn > firstDay && joinedOn <= lastDay ? joinedOn : firstDay
+  return { start, length: daysBetween(start, lastDay) + 1 }
 }
 
 /** How many books the reader is ahead of an even pace towards the goal. A negative number means behind. */

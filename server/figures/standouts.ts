@@ -34,6 +34,6 @@ export function topMonths(counts: readonly number[]): number[] {
 
 export function topAuthor(books: readonly FinishedBook[]): TopAuthor | null {
   const authors = countBy(books.filter(({ author }) => author), ({ author }) => author ?? '')
-  const [first] = [...authors].sort(([a, booksOfA], [b, booksOfB]) => booksOfB - booksOfA || a.localeCompare(b))
-  return first ? { name: first[0], books: first[1] } : null
+  const [topEntry] = [...authors].sort(([a, booksOfA], [b, booksOfB]) => booksOfB - booksOfA || a.localeCompare(b))
+  return topEntry ? { name: topEntry[0], books: topEntry[1] } : null
 }

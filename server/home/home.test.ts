@@ -112,10 +112,10 @@ test.each([
   ['2025-12-26', 20, 1],
 ])('the forecast for a reader who signs up on %s assumes the pace of their goal of %i books for earlier days', async (day, booksPerYear, forecast) => {
   setClock(`${day}T12:00:00Z`)
-  const late = await server.reader('late')
-  await addBook(server.db, late, { finishedOn: '2025-02-01' })
-  await late.put('/me/goals', { year: 2025, booksPerYear, dailyMinutes: 20 })
-  expect(await late.get<GoalPlan>(`/goals/plan?today=${day}`)).toMatchObject({ forecast })
+  const newReader = await server.reader('late')
+  await addBook(server.db, newReader, { finishedOn: '2025-02-01' })
+  await newReader.put('/me/goals', { year: 2025, booksPerYear, dailyMinutes: 20 })
+  expect(await newReader.get<GoalPlan>(`/goals/plan?today=${day}`)).toMatchObject({ forecast })
 })
 
 test.each([

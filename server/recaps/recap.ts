@@ -7,12 +7,12 @@ import { calendar, hasReadingActivity } from '../streak'
 interface RecapQuery { date: Day, today: Day, from?: Day }
 
 export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuery): Promise<RecapDay> {
-  const first = from ?? date
-  const period = await calendar(db, reader, first, date)
+  const firstDay = from ?? date
+  const period = await calendar(db, reader, firstDay, date)
   const totals = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
     select count(distinct coalesce(part_of, id)) filter (where seconds > 0)::int as sessions,
       count(distinct day)::int as "daysRead"
-    from reading_log where reading_log.user_id = ${reader} and day between ${first} and ${date} and ${hasReadingActivity}`)
+    from reading_log where reading_log.user_id = ${reader} and day between ${firstDay} and ${date} and ${hasReadingActivity}`)
   return {
     date,
     from: from ?? null,
@@ -20,8 +20,8 @@ export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuer
     sessions: totals?.sessions ?? 0,
     daysRead: totals?.daysRead ?? 0,
     currentStreak: period.days.streak(today),
-    books: await booksRead(db, reader, first, date),
-    ...(first === date && {
+    books: await booksRead(db, reader, firstDay, date),
+    ...(firstDay === date && {
       state: period.stamp(date, today).state,
       kind: period.stamp(date, today).kind,
       goalMet: period.goalMet(date),

@@ -12,9 +12,9 @@ import { userBooksWithJoins, coverTint, coverUrl } from '../records/bookRecords'
 import { calendar, hasReadingActivity } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
-  const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const period = await calendar(db, reader, first, last)
-  const days = period.stamps(first, last, today)
+  const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
+  const period = await calendar(db, reader, firstDay, lastDay)
+  const days = period.stamps(firstDay, lastDay, today)
   return {
     days,
     currentStreak: period.days.streak(today),

@@ -19,12 +19,12 @@ const sumOfMinutes = (days: readonly { minutes: number }[]) => days.reduce((sum,
 export async function monthStats(
   db: Db, reader: Id, month: Month, today: Day, filter: FigureFilter,
 ): Promise<MonthStats> {
-  const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const period = limitToPeriod(filter, first, last)
+  const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
+  const period = limitToPeriod(filter, firstDay, lastDay)
   const books = await finishedBooks(db, { reader }, period)
   const days = await minutesByDay(db, { reader }, period)
   const minutes = sumOfMinutes(days)
-  const weeks = mondaysBetween(first, last < today ? last : today).map(monday => ({
+  const weeks = mondaysBetween(firstDay, lastDay < today ? lastDay : today).map(monday => ({
     week: weekNumber(monday),
     minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
   }))
@@ -36,7 +36,7 @@ export async function monthStats(
     weeks,
     avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
     ...await monthStreak(db, reader, month, today),
-    hasPrev: await hasReadBefore(db, reader, first),
+    hasPrev: await hasReadBefore(db, reader, firstDay),
     hasNext: month < today.slice(0, 7),
   }
 }
