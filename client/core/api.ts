@@ -62,18 +62,18 @@ export const changeSaved = createEventHook<void>()
 /** The server no longer knows who is calling. */
 export const sessionExpired = createEventHook<void>()
 
-let reader = 0
+let readerChanges = 0
 
 /** Another reader sits down: whatever was asked for the former one is never answered. */
-export const abandonPendingCalls = () => { reader++ }
+export const abandonPendingCalls = () => { readerChanges++ }
 
 /** Settles only while the same reader is there, so that neither answers nor roll-backs touch the next one's screen. */
-function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
-  const asking = reader
+function settleForSameReader<Result>(request: Promise<Result>): Promise<Result> {
+  const changesAtStart = readerChanges
   return new Promise((resolve, reject) => {
     request.then(
-      answer => { if (reader === asking) resolve(answer) },
-      error => { if (reader === asking) reject(error) },
+      result => { if (readerChanges === changesAtStart) resolve(result) },
+      error => { if (readerChanges === changesAtStart) reject(error) },
     )
   })
 }
@@ -85,7 +85,7 @@ const defaultTimeoutMs = 30_000
 export const longTimeoutMs = 600_000
 
 /** A big answer may take its time on a slow line. Whatever says nothing for so long in its middle has broken off. */
-const longestSilence = 10_000
+const maxSilenceMs = 10_000
 
 export interface ApiOptions {
   method?: string
@@ -98,28 +98,29 @@ export interface ApiOptions {
 }
 
 /** One JSON call to the server. Yields nothing for an answer without a body. */
-export function apiRequest<Answer = unknown>(path: string, { survivesSignOut, ...options }: ApiOptions = {}) {
-  const request = requestJson<Answer>(path, options)
-  return survivesSignOut ? request : forThisReader(request)
+export function apiRequest<Result = unknown>(path: string, { survivesSignOut, ...options }: ApiOptions = {}) {
+  const request = requestJson<Result>(path, options)
+  return survivesSignOut ? request : settleForSameReader(request)
 }
 
-function requestJson<Answer>(path: string, { method = 'GET', body, timeoutMs }: ApiOptions) {
+function requestJson<Result>(path: string, { method = 'GET', body, timeoutMs }: ApiOptions) {
   const hasBody = body !== undefined
   return send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
     timeoutMs,
-  }, received => {
-    if (received.status === 204) return undefined as Answer
-    return readJson(received) as Answer | null ?? unanswered()
+  }, response => {
+    if (response.status === 204) return undefined as Result
+    const json = parseJson(response) as Result | null
+    return json ?? throwNetworkError()
   })
 }
 
 /** Downloads a file from the server, which has no pages to give away. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, { method: 'GET', timeoutMs: longTimeoutMs }, ({ type, chunks }) =>
-    type.startsWith('text/html') ? unanswered() : new Blob(chunks, { type })))
+  return settleForSameReader(send(path, { method: 'GET', timeoutMs: longTimeoutMs }, ({ type, chunks }) =>
+    type.startsWith('text/html') ? throwNetworkError() : new Blob(chunks, { type })))
 }
 
 /** The address of a picture whose path the server gave. */
@@ -128,7 +129,7 @@ export function apiAssetUrl(path: string | null | undefined): string | null {
   return path.startsWith('/api/') ? apiBase + path : path
 }
 
-interface Sending {
+interface RequestOptions {
   method: string
   headers?: Record<string, string>
   body?: string
@@ -136,7 +137,7 @@ interface Sending {
 }
 
 /** An answer that is there to its end. */
-interface Received {
+interface CompleteResponse {
   status: number
   ok: boolean
   /** What the body is said to be. */
@@ -145,96 +146,103 @@ interface Received {
 }
 
 /** Something in between may answer in the server's place, such as the login page of a hotspot: that is no answer. */
-async function send<Answer>(
-  path: string, { headers, timeoutMs = defaultTimeoutMs, ...init }: Sending, read: (received: Received) => Answer,
-): Promise<Answer> {
+async function send<Result>(
+  path: string,
+  { headers, timeoutMs = defaultTimeoutMs, ...init }: RequestOptions,
+  read: (response: CompleteResponse) => Result,
+): Promise<Result> {
   // A photo may take its time on a slow line, at a kilobyte a second.
-  const longest = timeoutMs + (init.body?.length ?? 0)
-  const received = await reach(`${apiBase}/api${path}`, {
+  const uploadTimeoutMs = timeoutMs + (init.body?.length ?? 0)
+  const response = await fetchWithRetry(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
     // A browser that may keep answers lets a question wait for an equal one, also when that one's line is dead.
     cache: 'no-store',
-  }, longest)
+  }, uploadTimeoutMs)
 
-  if (!received.ok) {
-    if (init.method === 'GET' && (received.status === 429 || received.status >= 500)) void serverFailed.trigger()
-    refuse(received)
+  if (!response.ok) {
+    const isServerFault = response.status === 429 || response.status >= 500
+    if (isServerFault && init.method === 'GET') void serverFailed.trigger()
+    throwApiError(response)
   }
-  const answer = read(received)
+  const result = read(response)
   void serverResponded.trigger()
   if (init.method !== 'GET') void changeSaved.trigger()
-  return answer
+  return result
 }
 
 /** When the newest of all questions that got an answer was asked. */
-let answeredUpTo = -Infinity
+let lastAnsweredStart = -Infinity
 
 /** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
-async function reach(url: string, init: RequestInit, timeoutMs: number, isLastTry = false): Promise<Received> {
-  const asked = performance.now()
-  const limit = new AbortController()
-  let timer = setTimeout(() => limit.abort(), timeoutMs)
-  const waitOn = () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => limit.abort(), longestSilence)
+async function fetchWithRetry(
+  url: string, init: RequestInit, timeoutMs: number, isLastTry = false,
+): Promise<CompleteResponse> {
+  const isRepeatable = init.method === 'GET'
+  const startedAt = performance.now()
+  const abortion = new AbortController()
+  let timeout = setTimeout(() => abortion.abort(), timeoutMs)
+  const restartTimeout = () => {
+    clearTimeout(timeout)
+    timeout = setTimeout(() => abortion.abort(), maxSilenceMs)
   }
-  let isAskedAnew = false
+  let isOnlineAgain = false
   const { off } = onlineAgain.on(() => {
-    if (init.method !== 'GET') return
-    isAskedAnew = true
-    limit.abort()
+    if (!isRepeatable) return
+    isOnlineAgain = true
+    abortion.abort()
   })
   try {
-    const response = await fetch(url, { ...init, signal: limit.signal })
-    answeredUpTo = Math.max(answeredUpTo, asked)
+    const response = await fetch(url, { ...init, signal: abortion.signal })
+    lastAnsweredStart = Math.max(lastAnsweredStart, startedAt)
     const { status, ok, headers } = response
-    return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readToEnd(response, waitOn) }
+    return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readBody(response, restartTimeout) }
   } catch {
-    if (isAskedAnew) return reach(url, init, timeoutMs)
-    // Only its own connection had died: those who asked later were answered, so there is a line.
-    const isOvertaken = limit.signal.aborted && asked < answeredUpTo
-    return isOvertaken && init.method === 'GET' && !isLastTry ? reach(url, init, timeoutMs, true) : unanswered()
+    if (isOnlineAgain) return fetchWithRetry(url, init, timeoutMs)
+    // A response to a later request shows that the device is online, and only this connection has died.
+    const isOvertaken = abortion.signal.aborted && startedAt < lastAnsweredStart
+    if (isOvertaken && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
+    return throwNetworkError()
   } finally {
-    clearTimeout(timer)
+    clearTimeout(timeout)
     off()
   }
 }
 
-/** Calls `waitOn` whenever more is to come. */
-async function readToEnd({ body }: Response, waitOn: () => void): Promise<Received['chunks']> {
-  const chunks: Received['chunks'] = []
-  const reader = body?.getReader()
-  while (reader) {
-    waitOn()
-    const { done, value } = await reader.read()
+/** Calls `beforeChunk` each time before it waits for the next chunk. */
+async function readBody({ body }: Response, beforeChunk: () => void): Promise<CompleteResponse['chunks']> {
+  const chunks: CompleteResponse['chunks'] = []
+  const bodyReader = body?.getReader()
+  while (bodyReader) {
+    beforeChunk()
+    const { done, value } = await bodyReader.read()
     if (done) break
     chunks.push(value)
   }
   return chunks
 }
 
-function refuse(received: Received): never {
-  const { status } = received
-  const refusal = readJson(received) as { code?: string, field?: string } | null
-  if (!refusal?.code) {
+function throwApiError(response: CompleteResponse): never {
+  const { status } = response
+  const failure = parseJson(response) as { code?: string, field?: string } | null
+  if (!failure?.code) {
     // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
-    if (status > 500) unanswered(status)
+    if (status > 500) throwNetworkError(status)
     throw new ApiError(status, 'unknown')
   }
   void serverResponded.trigger()
-  if (refusal.code === 'unauthorized') void sessionExpired.trigger()
-  throw new ApiError(status, refusal.code, refusal.field)
+  if (failure.code === 'unauthorized') void sessionExpired.trigger()
+  throw new ApiError(status, failure.code, failure.field)
 }
 
-function unanswered(status = 0): never {
+function throwNetworkError(status = 0): never {
   void networkFailed.trigger()
   throw new ApiError(status, 'offline')
 }
 
 /** Null when it is no JSON. */
-function readJson({ chunks }: Received): unknown {
+function parseJson({ chunks }: CompleteResponse): unknown {
   const decoder = new TextDecoder()
   const texts = chunks.map(chunk => decoder.decode(chunk, { stream: true }))
   try {

@@ -1,8 +1,8 @@
-const faults = new WeakSet<Error>()
+const chunkLoadErrors = new WeakSet<Error>()
 
 if (typeof window !== 'undefined') {
-  window.addEventListener('vite:preloadError', ({ payload }) => { faults.add(payload) })
+  window.addEventListener('vite:preloadError', ({ payload }) => { chunkLoadErrors.add(payload) })
 }
 
 /** Whether a fault means that a part of the app could not be fetched when it was first needed. */
-export const isChunkLoadError = (error: unknown) => error instanceof Error && faults.has(error)
+export const isChunkLoadError = (error: unknown) => error instanceof Error && chunkLoadErrors.has(error)

@@ -3,10 +3,11 @@ import { apiAssetUrl } from './api'
 
 type CoverUrl = string | null | undefined
 
-const serverCovers = [/^\/api\/covers\//, /^\/api\/cover-photos\//, /^\/api\/public\/k\/[A-Za-z\d]+\/cover\/\d+/]
+const serverCoverPatterns = [/^\/api\/covers\//, /^\/api\/cover-photos\//, /^\/api\/public\/k\/[A-Za-z\d]+\/cover\/\d+/]
 
 /** Whether the server offers this cover in several widths. */
-export const isServerCoverPath = (url: CoverUrl): url is string => !!url && serverCovers.some(form => form.test(url))
+export const isServerCoverPath = (url: CoverUrl): url is string =>
+  !!url && serverCoverPatterns.some(pattern => pattern.test(url))
 
 /** The address of a cover that is at least so many pixels wide, if the server has one. */
 export function sizedCoverUrl(url: CoverUrl, px: number): string | null {
@@ -24,22 +25,22 @@ const withWidth = (url: string, width: CoverWidth) => apiAssetUrl(`${url}${url.i
 
 /** The address for a cover drawn at a size, on this screen. More than three pixels for one can't be seen. */
 export function coverUrlForCssPx(url: CoverUrl, cssPx: number): string | null {
-  const density = typeof window === 'undefined' ? 2 : Math.min(3, window.devicePixelRatio || 1)
-  return sizedCoverUrl(url, cssPx * density)
+  const pixelRatio = typeof window === 'undefined' ? 2 : Math.min(3, window.devicePixelRatio || 1)
+  return sizedCoverUrl(url, cssPx * pixelRatio)
 }
 
 /** The covers that the browser has ready: shown again, they need no fade. */
 const decodedCovers = new Set<string>()
 
-const absolute = (url: string) => typeof location === 'undefined' ? url : new URL(url, location.href).href
+const absoluteUrl = (url: string) => typeof location === 'undefined' ? url : new URL(url, location.href).href
 
 export function isCoverDecoded(url: CoverUrl, cssPx: number): boolean {
-  const sized = coverUrlForCssPx(url, cssPx)
-  return sized !== null && decodedCovers.has(absolute(sized))
+  const sizedUrl = coverUrlForCssPx(url, cssPx)
+  return sizedUrl !== null && decodedCovers.has(absoluteUrl(sizedUrl))
 }
 
 export function markCoverDecoded(sizedUrl: CoverUrl) {
-  if (sizedUrl) decodedCovers.add(absolute(sizedUrl))
+  if (sizedUrl) decodedCovers.add(absoluteUrl(sizedUrl))
 }
 
 /** Gets covers ready before they are shown, at most `max` new ones. Settles with the last of them and never fails. */
@@ -47,12 +48,12 @@ export async function preloadCovers(
   urls: readonly CoverUrl[], cssPx: number, max = 15, priority: 'low' | 'high' | 'auto' = 'low',
 ): Promise<void> {
   if (typeof window === 'undefined') return
-  const wanted = urls
+  const missingUrls = urls
     .map(url => coverUrlForCssPx(url, cssPx))
     .filter(url => url !== null)
-    .filter(url => !decodedCovers.has(absolute(url)))
+    .filter(url => !decodedCovers.has(absoluteUrl(url)))
     .slice(0, max)
-  await Promise.allSettled(wanted.map(async url => {
+  await Promise.allSettled(missingUrls.map(async url => {
     const image = new Image()
     image.fetchPriority = priority
     image.src = url

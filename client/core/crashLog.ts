@@ -6,15 +6,15 @@ export interface CrashLogEntry {
 }
 
 const storageKey = 'ruvo.errors'
-const entriesKept = 10
+const maxEntries = 10
 
 /** What a thrown value says for itself. */
 export function crashMessage(thrown: unknown): string {
   if (thrown instanceof Error) return thrown.message || 'unknown'
-  return (typeof thrown === 'string' ? thrown : asJson(thrown)) || 'unknown'
+  return (typeof thrown === 'string' ? thrown : toJson(thrown)) || 'unknown'
 }
 
-function asJson(value: unknown): string {
+function toJson(value: unknown): string {
   try {
     return JSON.stringify(value) ?? String(value)
   } catch {
@@ -32,7 +32,7 @@ export function logCrash(thrown: unknown) {
   }
   try {
     const entries = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as CrashLogEntry[]
-    localStorage.setItem(storageKey, JSON.stringify([...entries, entry].slice(-entriesKept)))
+    localStorage.setItem(storageKey, JSON.stringify([...entries, entry].slice(-maxEntries)))
   } catch {
     // A full or forbidden storage must not cause the next crash.
   }

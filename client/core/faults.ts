@@ -1,7 +1,7 @@
 import { isChunkLoadError } from './chunkLoadError'
 import { logCrash } from './crashLog'
 
-const reported = new WeakSet<object>()
+const loggedErrors = new WeakSet<object>()
 
 /**
  * Whoever catches what went wrong passes it on here. What carries a code, as the server's refusals do, is no fault of
@@ -12,8 +12,8 @@ export function logUnexpectedError(thrown: unknown): boolean {
   if (isChunkLoadError(thrown)) return false
   if (typeof thrown === 'object' && thrown !== null) {
     if ('code' in thrown) return false
-    if (reported.has(thrown)) return true
-    reported.add(thrown)
+    if (loggedErrors.has(thrown)) return true
+    loggedErrors.add(thrown)
   }
   console.error('[ruvo]', thrown)
   logCrash(thrown)

@@ -3,10 +3,10 @@
  * and asks it after every wait: `const isNewest = startCall()`.
  */
 export function latestOnly() {
-  let newest = 0
+  let latestCall = 0
   return () => {
-    const turn = ++newest
-    return () => turn === newest
+    const thisCall = ++latestCall
+    return () => thisCall === latestCall
   }
 }
 
@@ -16,13 +16,13 @@ export function latestOnly() {
  * `const isNews = startCall()`.
  */
 export function responsesInOrder() {
-  let asked = 0
-  let applied = 0
+  let latestCall = 0
+  let latestApplied = 0
   return () => {
-    const turn = ++asked
+    const thisCall = ++latestCall
     return () => {
-      if (turn < applied) return false
-      applied = turn
+      if (thisCall < latestApplied) return false
+      latestApplied = thisCall
       return true
     }
   }
@@ -35,10 +35,10 @@ export function responsesInOrder() {
 export function staleGuard() {
   let changes = 0
 
-  async function loadFresh<Answer>(load: () => Promise<Answer>): Promise<Answer> {
-    const known = changes
-    const answer = await load()
-    return known === changes ? answer : loadFresh(load)
+  async function loadFresh<Result>(load: () => Promise<Result>): Promise<Result> {
+    const changesAtStart = changes
+    const result = await load()
+    return changes === changesAtStart ? result : loadFresh(load)
   }
   return { loadFresh, invalidate: () => { changes++ } }
 }

@@ -17,102 +17,102 @@ export interface StreamHandlers {
 }
 
 /** So many windows may hold one. The others ask now and then, and find a connection free when they do. */
-const streamsOfBrowser = 4
-const longestWait = 15_000
+const maxStreamsPerBrowser = 4
+const maxRetryDelayMs = 15_000
 /** With each new connection all is asked anew: one that breaks sooner leaves the next one as long to wait as before. */
-const steadyAfter = 15_000
+const stableAfterMs = 15_000
 /** The server says something every 20 seconds, if only that it is there. A connection may die without a word. */
-const longestSilence = 45_000
+const maxSilenceMs = 45_000
 
 const subscribers = new Set<StreamHandlers>()
-const refresh = createEventHook<void>()
-const changed = createEventHook<void>()
+const refreshNeeded = createEventHook<void>()
+const otherDeviceChanged = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
-let attempt = 0
+let failedAttempts = 0
 /** Events were missed by somebody who was looking. Whoever comes back to a window has it load anew by itself. */
-let lost = false
-let retry: ReturnType<typeof setTimeout> | undefined
+let hasMissedEvents = false
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 /** Calls whenever something may have changed that the app shows on every page. */
-export const onStreamRefresh = refresh.on
+export const onStreamRefresh = refreshNeeded.on
 
 /** Calls when the reader has changed something on another device, or may have while the connection was lost. */
-export const onOtherDeviceChange = changed.on
+export const onOtherDeviceChange = otherDeviceChanged.on
 
 /** Lets a component hear of live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
   // Before the page that it replaces has left: so the connection goes on from one to the next.
   onBeforeMount(() => {
     subscribers.add(handlers)
-    connectAnew()
+    reconnectNow()
   })
   onUnmounted(() => {
     subscribers.delete(handlers)
     if (subscribers.size === 0) closeStream()
   })
-  useEventListener(window, 'online', connectAnew)
+  useEventListener(window, 'online', reconnectNow)
   // Whoever looks again has the connection back at once.
-  useEventListener(document, 'visibilitychange', () => document.hidden ? closeStream() : connectAnew())
+  useEventListener(document, 'visibilitychange', () => document.hidden ? closeStream() : reconnectNow())
 
   return { live: readonly(live) }
 }
 
 /** The device or its reader is back: no reason to wait any longer. */
-function connectAnew() {
-  attempt = 0
+function reconnectNow() {
+  failedAttempts = 0
   void connectStream()
 }
 
 /** Keeps one connection while anybody listens and looks, and comes back when it ends. */
 export async function connectStream() {
   if (connection || subscribers.size === 0 || document.hidden) return
-  clearTimeout(retry)
-  const own = connection = new AbortController()
-  const begin = Date.now()
+  clearTimeout(retryTimer)
+  const thisConnection = connection = new AbortController()
+  const startedAt = Date.now()
   try {
-    await whileOthersCanLoad(async () => {
-      for await (const { event, data } of receiveEvents(own)) dispatchStreamEvent(event, data)
+    await withStreamSlot(async () => {
+      for await (const { event, data } of receiveEvents(thisConnection)) dispatchStreamEvent(event, data)
     })
   } finally {
-    if (connection === own) {
+    if (connection === thisConnection) {
       closeStream()
-      lost = true
-      if (Date.now() - begin >= steadyAfter) attempt = 0
-      retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
+      hasMissedEvents = true
+      if (Date.now() - startedAt >= stableAfterMs) failedAttempts = 0
+      retryTimer = setTimeout(connectStream, Math.min(maxRetryDelayMs, 1000 * 2 ** failedAttempts++))
     }
   }
 }
 
 export function closeStream() {
-  clearTimeout(retry)
+  clearTimeout(retryTimer)
   connection?.abort()
   connection = null
-  lost = false
+  hasMissedEvents = false
   live.value = false
 }
 
 /** Listens unless enough windows do. Whoever is left out tries again, as after a lost connection. */
-async function whileOthersCanLoad(listen: () => Promise<void>) {
+async function withStreamSlot(receive: () => Promise<void>) {
   const locks = navigator.locks as LockManager | null | undefined // Browsers have them only at safe addresses.
-  if (!locks) return listen()
-  for (let place = 0; place < streamsOfBrowser; place++) {
-    const listened = await locks.request(`ruvo.stream.${place}`, { ifAvailable: true }, async free => {
-      if (free) await listen()
-      return free !== null
+  if (!locks) return receive()
+  for (let slot = 0; slot < maxStreamsPerBrowser; slot++) {
+    const hadSlot = await locks.request(`ruvo.stream.${slot}`, { ifAvailable: true }, async lock => {
+      if (lock) await receive()
+      return lock !== null
     })
-    if (listened) return
+    if (hadSlot) return
   }
 }
 
 /** The events of one connection, until it ends in whichever way. */
-async function* receiveEvents(own: AbortController) {
-  const { signal } = own
-  const unlessSilent = <Heard>(next: Promise<Heard>) => {
-    const silence = setTimeout(() => own.abort(), longestSilence)
-    return next.catch(() => null).finally(() => clearTimeout(silence))
+async function* receiveEvents(abortion: AbortController) {
+  const { signal } = abortion
+  const untilSilent = <Result>(next: Promise<Result>) => {
+    const timeout = setTimeout(() => abortion.abort(), maxSilenceMs)
+    return next.catch(() => null).finally(() => clearTimeout(timeout))
   }
-  const response = await unlessSilent(fetch(`${getApiBase()}/api/social/stream`, {
+  const response = await untilSilent(fetch(`${getApiBase()}/api/social/stream`, {
     headers: { Accept: 'text/event-stream', ...authHeaders() },
     credentials: credentialsMode(),
     cache: 'no-store',
@@ -125,7 +125,7 @@ async function* receiveEvents(own: AbortController) {
   const decoder = new TextDecoder()
   let buffer = ''
   while (true) {
-    const chunk = await unlessSilent(reader.read())
+    const chunk = await untilSilent(reader.read())
     if (!chunk?.value || signal.aborted) return
     const { events, rest } = parseEventStream(buffer + decoder.decode(chunk.value, { stream: true }))
     buffer = rest
@@ -143,9 +143,9 @@ function dispatchStreamEvent(event: string, data: string) {
       ready?.()
       update?.(null)
     }
-    if (lost) void changed.trigger()
-    lost = false
-    void refresh.trigger()
+    if (hasMissedEvents) void otherDeviceChanged.trigger()
+    hasMissedEvents = false
+    void refreshNeeded.trigger()
     return
   }
 
@@ -156,9 +156,9 @@ function dispatchStreamEvent(event: string, data: string) {
   } else if (event === 'update') {
     const groupReadId = (record as LiveUpdate | null)?.groupReadId ?? null
     for (const { update } of subscribers) update?.(groupReadId)
-    void refresh.trigger()
+    void refreshNeeded.trigger()
   } else if (event === 'changed') {
-    void changed.trigger()
+    void otherDeviceChanged.trigger()
   }
 }
 

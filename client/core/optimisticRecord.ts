@@ -8,32 +8,34 @@ import { serialQueue } from './serialQueue'
  * dropped, one that a change has outdated is asked for anew, and what the reader is changing stays on the screen.
  * Changes that are made before the record is here go to what is assumed of it.
  */
-export function optimisticRecord<Told extends object>(shown: { value: Told | null }, assumed = { value: {} as Told }) {
-  const changes = new OptimisticSequencer<Told>()
-  const inOrder = serialQueue()
+export function optimisticRecord<Fields extends object>(
+  record: { value: Fields | null }, defaults = { value: {} as Fields },
+) {
+  const changes = new OptimisticSequencer<Fields>()
+  const enqueue = serialQueue()
   const { loadFresh, invalidate } = staleGuard()
   const startCall = responsesInOrder()
 
   const current = {
-    get value() { return shown.value ?? assumed.value },
-    set value(next) { (shown.value ? shown : assumed).value = next },
+    get value() { return record.value ?? defaults.value },
+    set value(next) { (record.value ? record : defaults).value = next },
   }
 
-  async function load(request: () => Promise<Told>): Promise<Told> {
-    let isNews = () => true
-    const answer = await loadFresh(() => {
-      isNews = startCall()
+  async function load(request: () => Promise<Fields>): Promise<Fields> {
+    let isInOrder = () => true
+    const loaded = await loadFresh(() => {
+      isInOrder = startCall()
       return request()
     })
-    if (!isNews()) return shown.value ?? answer
-    return shown.value = changes.refresh(current.value, answer)
+    if (!isInOrder()) return record.value ?? loaded
+    return record.value = changes.refresh(current.value, loaded)
   }
 
   /** Shows a change at once. When it fails, only what no newer one has touched is taken back. */
-  const change = <Answer extends Partial<Told> | void>(fields: Partial<Told>, send: () => Promise<Answer>) =>
-    patchOptimistically(changes, current, fields, () => inOrder(send).finally(invalidate))
+  const change = <Result extends Partial<Fields> | void>(fields: Partial<Fields>, send: () => Promise<Result>) =>
+    patchOptimistically(changes, current, fields, () => enqueue(send).finally(invalidate))
 
   return { load, change, invalidate }
 }
 
-export type OptimisticRecord<Told extends object> = ReturnType<typeof optimisticRecord<Told>>
+export type OptimisticRecord<Fields extends object> = ReturnType<typeof optimisticRecord<Fields>>

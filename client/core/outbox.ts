@@ -20,7 +20,7 @@ export type ReadingEntry = SessionEntry | ProgressEntry
 
 export const isSessionEntry = (reading: ReadingEntry): reading is SessionEntry => 'startedAt' in reading
 
-interface KeptReading {
+interface StoredReading {
   /** Only the app of this reader sends it. */
   readerId: Id
   reading: ReadingEntry
@@ -33,10 +33,10 @@ const keyPrefix = 'ruvo.unsent.'
 /** How long an answer may take, in milliseconds. */
 const timeoutMs = 10_000
 /** So long, in milliseconds, typed progress waits for a session: something in between may let through all but that. */
-const longestWait = 86_400_000
+const maxSessionWaitMs = 86_400_000
 
 export function storeUnsent(readerId: Id, reading: ReadingEntry) {
-  writeStoredJson(keyPrefix + reading.id, { readerId, reading } satisfies KeptReading)
+  writeStoredJson(keyPrefix + reading.id, { readerId, reading } satisfies StoredReading)
 }
 
 /** Since when the book stands on its page, as the server sees it. */
@@ -49,8 +49,8 @@ export function endTimeOf(reading: ReadingEntry): number {
 /** What the server may not know yet of a reader, oldest first. */
 export function unsentReadings(readerId: Id): ReadingEntry[] {
   return storedKeys(keyPrefix)
-    .map(key => readStoredJson<Partial<KeptReading>>(key))
-    .flatMap(kept => kept?.readerId === readerId ? kept.reading ?? kept.session ?? [] : [])
+    .map(key => readStoredJson<Partial<StoredReading>>(key))
+    .flatMap(stored => stored?.readerId === readerId ? stored.reading ?? stored.session ?? [] : [])
     .sort((a, b) => endTimeOf(a) - endTimeOf(b))
 }
 
@@ -58,12 +58,12 @@ export function unsentReadings(readerId: Id): ReadingEntry[] {
 export const findUnsentSession = (readerId: Id, id: Id) =>
   unsentReadings(readerId).filter(isSessionEntry).find(session => session.id === id)
 
-const savesKey = 'ruvo.saves'
+const saveNumberKey = 'ruvo.saves'
 
 /** Tells the server which of two saves of a session is the newer one, whatever window made it. */
 export function nextSaveNumber(): number {
-  const save = (Number(readStoredText(savesKey)) || 0) + 1
-  writeStoredJson(savesKey, save)
+  const save = (Number(readStoredText(saveNumberKey)) || 0) + 1
+  writeStoredJson(saveNumberKey, save)
   return save
 }
 
@@ -71,52 +71,56 @@ export function nextSaveNumber(): number {
  * Makes the function that sends what was read, in the order in which it was given. `take` gets every answer, also one
  * for which the reader no longer waits.
  */
-export function createOutbox(take: (result: ProgressResult | SessionResult, readerId: Id) => void) {
-  const inOrder = serialQueue()
+export function createOutbox(onSaved: (result: ProgressResult | SessionResult, readerId: Id) => void) {
+  const enqueue = serialQueue()
   /** The last sending of each, while it has no answer or when it was refused: it isn't sent once more. */
-  const sent = new Map<Id, { body: string, answer: Promise<ProgressResult> }>()
+  const attempts = new Map<Id, { body: string, result: Promise<ProgressResult> }>()
   /** Those that got another answer than a yes: nothing waits for them. */
-  const turnedDown = new Set<Id>()
+  const rejectedIds = new Set<Id>()
 
   /**
    * Progress that was typed after a session reaches the server after it. Otherwise a session's page further on would
    * count there as the newer word.
    */
-  function mustWait(readerId: Id, reading: ReadingEntry): boolean {
+  function mustWaitForSession(readerId: Id, reading: ReadingEntry): boolean {
     const typedAt = endTimeOf(reading)
-    if (isSessionEntry(reading) || Date.now() - typedAt > longestWait) return false
-    return unsentReadings(readerId).some(earlier => isSessionEntry(earlier) && earlier.userBookId === reading.userBookId
-      && endTimeOf(earlier) <= typedAt && !turnedDown.has(earlier.id))
+    if (isSessionEntry(reading) || Date.now() - typedAt > maxSessionWaitMs) return false
+    return unsentReadings(readerId)
+      .filter(isSessionEntry)
+      .filter(session => session.userBookId === reading.userBookId && endTimeOf(session) <= typedAt)
+      .some(session => !rejectedIds.has(session.id))
   }
 
   function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
-    const last = sent.get(reading.id)
-    if (last?.body === body) return last.answer
+    const lastAttempt = attempts.get(reading.id)
+    if (lastAttempt?.body === body) return lastAttempt.result
 
-    const answer = inOrder(async () => {
-      if (mustWait(readerId, reading)) throw new ApiError(0, 'offline')
-      return post(reading)
+    const result = enqueue(async () => {
+      if (mustWaitForSession(readerId, reading)) throw new ApiError(0, 'offline')
+      return postReading(reading)
     })
-    const sending = { body, answer }
-    sent.set(reading.id, sending)
-    const settle = () => { if (sent.get(reading.id) === sending) sent.delete(reading.id) }
-    const forget = () => {
+    const attempt = { body, result }
+    attempts.set(reading.id, attempt)
+    const removeAttempt = () => { if (attempts.get(reading.id) === attempt) attempts.delete(reading.id) }
+    const removeStored = () => {
       // The reader may have given another end page since.
       const key = keyPrefix + reading.id
-      if (JSON.stringify(readStoredJson<KeptReading>(key)?.reading) === body) writeStoredJson(key, null)
+      if (JSON.stringify(readStoredJson<StoredReading>(key)?.reading) === body) writeStoredJson(key, null)
     }
-    answer.then(result => {
-      settle()
-      forget()
-      take(result, readerId)
+    result.then(saved => {
+      removeAttempt()
+      removeStored()
+      onSaved(saved, readerId)
     }, error => {
-      if (!isNetworkError(error)) turnedDown.add(reading.id)
-      if (!isRefused(error)) settle()
+      const failure = classifyFailure(error)
+      if (failure !== 'offline') rejectedIds.add(reading.id)
+      if (failure !== 'invalid') removeAttempt()
       // A session that is refused may get another end page. Progress goes back to what it was.
-      if (isNotFound(error) || (isRefused(error) && !isSessionEntry(reading))) forget()
+      const isFinal = failure === 'not found' || (failure === 'invalid' && !isSessionEntry(reading))
+      if (isFinal) removeStored()
     })
-    return answer
+    return result
   }
 
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
@@ -128,18 +132,22 @@ export function createOutbox(take: (result: ProgressResult | SessionResult, read
 }
 
 /** The device's clock may be wrong: what was given so recently, in milliseconds, counts as given now. */
-const justNow = 60_000
-const typedEarlier = ({ at }: ProgressEntry) => Date.now() - Date.parse(at) < justNow ? undefined : at
+const recentMs = 60_000
+const timeUnlessRecent = ({ at }: ProgressEntry) => Date.now() - Date.parse(at) < recentMs ? undefined : at
 
 /** The server counts each id once, so what is given up can be sent again. */
-const post = (reading: ReadingEntry): Promise<ProgressResult> => isSessionEntry(reading)
+const postReading = (reading: ReadingEntry): Promise<ProgressResult> => isSessionEntry(reading)
   ? call('POST /sessions', { body: reading, timeoutMs })
   : call('POST /library/:id/progress', {
-      params: { id: reading.userBookId }, body: { ...reading, at: typedEarlier(reading) }, timeoutMs,
+      params: { id: reading.userBookId }, body: { ...reading, at: timeUnlessRecent(reading) }, timeoutMs,
     })
 
-/** The server can't take it as it is: sent again, it would be refused again. What stands in between gives no code. */
-const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400 && error.code !== 'unknown'
+/** Only the server's own 400 makes a reading invalid. A proxy's 400 has no error code, and a retry may succeed. */
+function classifyFailure(error: unknown): 'offline' | 'not found' | 'invalid' | 'other' {
+  if (isNetworkError(error)) return 'offline'
+  if (isNotFound(error)) return 'not found'
+  return error instanceof ApiError && error.status === 400 && error.code !== 'unknown' ? 'invalid' : 'other'
+}
 
-/** It couldn't be saved for now, and is sent again by itself. */
-export const willBeRetried = (error: unknown) => !isRefused(error) && !isNotFound(error)
+/** Whether the reading stays stored and is sent again later. */
+export const willBeRetried = (error: unknown) => ['offline', 'other'].includes(classifyFailure(error))

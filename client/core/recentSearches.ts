@@ -1,12 +1,12 @@
 import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
-const key = 'ruvo.recentSearches'
-const longest = 6
+const storageKey = 'ruvo.recentSearches'
+const maxSearches = 6
 
 export function readRecentSearches(): string[] {
-  const stored = readStoredJson<unknown>(key)
+  const stored = readStoredJson<unknown>(storageKey)
   if (!Array.isArray(stored)) return []
-  return stored.filter((text): text is string => typeof text === 'string').slice(0, longest)
+  return stored.filter((text): text is string => typeof text === 'string').slice(0, maxSearches)
 }
 
-export const storeRecentSearches = (texts: string[]) => writeStoredJson(key, texts)
+export const storeRecentSearches = (texts: string[]) => writeStoredJson(storageKey, texts)

@@ -2,11 +2,11 @@ import { useDocumentVisibility } from '@vueuse/core'
 import { watch } from 'vue'
 
 /** Keeps the screen on while wanted. The browser lets go whenever the page is hidden, so it is asked anew. */
-export function useScreenAwake(wanted: () => boolean) {
+export function useScreenAwake(isWanted: () => boolean) {
   const visibility = useDocumentVisibility()
 
-  watch(() => wanted() && visibility.value === 'visible', (awake, _, onCleanup) => {
-    if (!awake || !('wakeLock' in navigator)) return
+  watch(() => isWanted() && visibility.value === 'visible', (isAwake, _, onCleanup) => {
+    if (!isAwake || !('wakeLock' in navigator)) return
     const lock = navigator.wakeLock.request('screen').catch(() => null)
     onCleanup(async () => {
       await (await lock)?.release().catch(() => {})

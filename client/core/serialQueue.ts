@@ -2,10 +2,10 @@
 export function serialQueue() {
   let last: Promise<unknown> | null = null
 
-  return <Answer>(send: () => Promise<Answer>): Promise<Answer> => {
-    const sent = last ? last.then(send) : send()
-    const settled = sent.then(() => {}, () => {}).then(() => { if (last === settled) last = null })
+  return <Result>(send: () => Promise<Result>): Promise<Result> => {
+    const result = last ? last.then(send) : send()
+    const settled = result.then(() => {}, () => {}).then(() => { if (last === settled) last = null })
     last = settled
-    return sent
+    return result
   }
 }

@@ -19,12 +19,12 @@ const isCasePath = (path: string) =>
 
 /** Where a link leads that opens the phone app; null for any but a public bookcase. */
 export function parseDeepLink(url: string): string | null {
-  const path = pathOf(url)
+  const path = parsePath(url)
   return isCasePath(path) ? path : null
 }
 
 /** Nothing for what is no address. `URL.canParse` would ask first, but an iPhone has it only since iOS 17. */
-function pathOf(url: string): string {
+function parsePath(url: string): string {
   try {
     return new URL(url).pathname
   } catch {
@@ -36,7 +36,7 @@ const returnKey = 'ruvo.returnTo'
 
 /** A guest leaves a public bookcase to sign up or in, and wants to come back to it. Other paths are not remembered. */
 export function rememberReturnTo(path: string) {
-  if (isCasePath(path)) keepForTab(returnKey, path)
+  if (isCasePath(path)) storeForTab(returnKey, path)
 }
 
 /** The way back, given once. */
@@ -45,7 +45,7 @@ export function takeReturnTo(): string | null {
   return path && isCasePath(path) ? path : null
 }
 
-const invitedKey = 'ruvo.invitedTo'
+const invitationKey = 'ruvo.invitedTo'
 
 /** Where mails lead that tell of more than one thing. */
 const mailedPaths = ['/buddy', '/buddy/find', '/challenges/badges', '/search']
@@ -54,41 +54,41 @@ const mailedPaths = ['/buddy', '/buddy/find', '/challenges/badges', '/search']
  * What readers send to somebody new: their invitation, a book, or a club that everybody with the link may join; and
  * where mails lead.
  */
-const isInvitation = (path: string) =>
+const isInvitationPath = (path: string) =>
   mailedPaths.includes(path) || /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
 
 /** These pages are for readers only: a guest sees them after signing up or in. Other paths are not remembered. */
 export function rememberInvitation(path: string) {
-  if (isInvitation(path)) keepForTab(invitedKey, path)
+  if (isInvitationPath(path)) storeForTab(invitationKey, path)
 }
 
 /** Where the link leads by which somebody came here who has just signed up or in, given once. */
 export function takeRedirect(): string | null {
-  const invitation = takeFromTab(invitedKey)
-  return takeReturnTo() ?? (invitation && isInvitation(invitation) ? invitation : null)
+  const invitation = takeFromTab(invitationKey)
+  return takeReturnTo() ?? (invitation && isInvitationPath(invitation) ? invitation : null)
 }
 
-function rememberWayOn(path: string | null) {
+function rememberRedirect(path: string | null) {
   if (!path) return
   rememberReturnTo(path)
   rememberInvitation(path)
 }
 
-const handedOnKey = 'ruvo.wayOn'
+const otherTabKey = 'ruvo.wayOn'
 
 /** Whoever has forgotten their password goes on in another tab, by the link in a mail. */
 export function saveRedirectForOtherTab() {
   const path = takeRedirect()
-  rememberWayOn(path)
-  writeStoredText(handedOnKey, path)
+  rememberRedirect(path)
+  writeStoredText(otherTabKey, path)
 }
 
 export function restoreRedirect() {
-  rememberWayOn(readStoredText(handedOnKey))
-  writeStoredText(handedOnKey, null)
+  rememberRedirect(readStoredText(otherTabKey))
+  writeStoredText(otherTabKey, null)
 }
 
-function keepForTab(key: string, path: string) {
+function storeForTab(key: string, path: string) {
   try {
     sessionStorage.setItem(key, path)
   } catch {

@@ -50,4 +50,4 @@ const signOutKey = 'ruvo.signOut'
 
 /** A browser's cookie outlives a sign-out that the server never heard of: until it has, nobody is signed in. */
 export const isSignOutPending = () => readStoredJson(signOutKey) !== null
-export const setSignOutPending = (untold: boolean) => writeStoredJson(signOutKey, untold || null)
+export const setSignOutPending = (isPending: boolean) => writeStoredJson(signOutKey, isPending || null)

@@ -8,16 +8,16 @@ const reminders = [{ id: 7301, minutes: 30 }, { id: 7302, minutes: 60 }, { id: 7
 
 const sessionPath = /^\/reading\/[\da-f-]{36}\/session$/
 
-const notifications = () => import('@capacitor/local-notifications')
+const loadPlugin = () => import('@capacitor/local-notifications')
 
 /** Who leaves and comes right back must not find the reminders set after they were called off. */
-const inOrder = serialQueue()
+const enqueue = serialQueue()
 
 /** Whether the phone shows our notifications; the reader is asked only once. */
 export async function requestNotificationPermission(): Promise<boolean> {
   if (!isNative()) return false
   try {
-    const { LocalNotifications } = await notifications()
+    const { LocalNotifications } = await loadPlugin()
     let { display } = await LocalNotifications.checkPermissions()
     if (display.startsWith('prompt')) ({ display } = await LocalNotifications.requestPermissions())
     return display === 'granted'
@@ -36,8 +36,8 @@ export interface ReadingReminder {
 /** Never asks for the permission: without it there are no reminders. */
 export async function scheduleReadingReminders({ title, body, userBookId, now = Date.now() }: ReadingReminder) {
   if (!isNative()) return
-  await inOrder(async () => {
-    const { LocalNotifications } = await notifications()
+  await enqueue(async () => {
+    const { LocalNotifications } = await loadPlugin()
     const { display } = await LocalNotifications.checkPermissions()
     if (display !== 'granted') return
     await LocalNotifications.schedule({
@@ -55,8 +55,8 @@ export async function scheduleReadingReminders({ title, body, userBookId, now = 
 /** Calls off what is still to come, and clears away what has been shown. */
 export async function cancelReadingReminders() {
   if (!isNative()) return
-  await inOrder(async () => {
-    const { LocalNotifications } = await notifications()
+  await enqueue(async () => {
+    const { LocalNotifications } = await loadPlugin()
     const ids = reminders.map(({ id }) => id)
     await LocalNotifications.cancel({ notifications: ids.map(id => ({ id })) })
     await LocalNotifications.removeDeliveredNotificationsById({ ids })
@@ -67,7 +67,7 @@ export async function cancelReadingReminders() {
 export async function onReminderTap(open: (path: string) => void) {
   if (!isNative()) return
   try {
-    const { LocalNotifications } = await notifications()
+    const { LocalNotifications } = await loadPlugin()
     await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) => {
       const { path } = (notification.extra ?? {}) as { path?: unknown }
       if (typeof path === 'string' && sessionPath.test(path)) open(path)
