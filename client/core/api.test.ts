@@ -20,7 +20,7 @@ const sent = () => {
   return { url, ...init, headers: Object.fromEntries(new Headers(init?.headers)) }
 }
 
-test('a browser asks its own server, known by its cookie', async () => {
+test('browsers call their own origin and sign in with a cookie', async () => {
   answer('{"id":"1"}')
   expect(await apiRequest('/me')).toEqual({ id: '1' })
   expect(sent()).toEqual({
@@ -34,7 +34,7 @@ test('a browser asks its own server, known by its cookie', async () => {
   })
 })
 
-test('a phone asks the configured server, known by its token alone', async () => {
+test('the phone app calls the configured server and signs in with its token only', async () => {
   setApiBase('https://api.example/')
   setNativeClient(true)
   setSessionToken('secret')
@@ -49,13 +49,13 @@ test('a phone asks the configured server, known by its token alone', async () =>
   expect(sent().credentials).toBe('include')
 })
 
-test.for([[0, '0'], [false, 'false'], ['', '""'], [null, 'null']])('%j is a body', async ([body, text]) => {
+test.for([[0, '0'], [false, 'false'], ['', '""'], [null, 'null']])('sends %j as a body', async ([body, text]) => {
   answer('{}')
   await apiRequest('/me/goals', { method: 'PUT', body })
   expect(sent()).toMatchObject({ method: 'PUT', body: text, headers: { 'content-type': 'application/json' } })
 })
 
-test('an answer may hold nothing', async () => {
+test('resolves to undefined for a response without a body', async () => {
   answer(null, 204)
   expect(await apiRequest('/me')).toBeUndefined()
 })
@@ -65,11 +65,11 @@ const page = new Headers({ 'Content-Type': 'text/html; charset=utf-8' })
 test.for([
   ['the login page of a hotspot', '<h1>Welcome</h1>', 200, { status: 0, code: 'offline' }],
   ['an empty page', '', 200, { status: 0, code: 'offline' }],
-  ['a proxy whose server starts again', '<h1>Bad gateway</h1>', 502, { status: 502, code: 'offline' }],
-  ['a hotspot that wants a login', 'Log in', 511, { status: 511, code: 'offline' }],
-  ['a proxy that takes no large photos', '<h1>Too large</h1>', 413, { status: 413, code: 'unknown' }],
+  ['a proxy whose server is restarting', '<h1>Bad gateway</h1>', 502, { status: 502, code: 'offline' }],
+  ['a hotspot that requires a login', 'Log in', 511, { status: 511, code: 'offline' }],
+  ['a proxy that rejects large photos', '<h1>Too large</h1>', 413, { status: 413, code: 'unknown' }],
   ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
-] as const)('%s doesn\'t speak for the server', async ([, body, status, failure]) => {
+] as const)('a response from %s doesn\'t count as one from the server', async ([, body, status, failure]) => {
   const heard = vi.fn()
   const hooks = [serverResponded.on(heard), changeSaved.on(heard), sessionExpired.on(heard)]
   const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]
@@ -81,7 +81,7 @@ test.for([
   hooks.forEach(({ off }) => off())
 })
 
-test('every failure is an ApiError', async () => {
+test('rejects with an ApiError, whatever the failure', async () => {
   answer('{"code":"username_taken","field":"username"}', 409)
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 409, code: 'username_taken', field: 'username' })
 
@@ -92,7 +92,7 @@ test('every failure is an ApiError', async () => {
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })
 })
 
-test('a connection that has died without a word is given up, but not while there is much to send', async () => {
+test('a request without a response times out, later if its body is large', async () => {
   vi.useFakeTimers()
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
@@ -109,7 +109,7 @@ test('a connection that has died without a word is given up, but not while there
   vi.useRealTimers()
 })
 
-test('what waits on a dead line is asked again once the device is online, unless it may change something twice', async () => {
+test('retries pending requests once the device is online, except for writes', async () => {
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
   }))
@@ -122,7 +122,7 @@ test('what waits on a dead line is asked again once the device is online, unless
   expect(fetch.mock.calls.map(([url]) => url)).toEqual(['/api/books/search?q=emma'])
 })
 
-/** Sends a word every nine seconds. After the last one it ends, or falls silent. */
+/** Responds with one of the words every nine seconds. Afterwards the response ends, or the connection falls silent. */
 function slowly(words: string[], { ends = true, status = 200 } = {}) {
   fetch.mockImplementationOnce(async (_, init) => {
     const body = new ReadableStream({
@@ -139,7 +139,7 @@ function slowly(words: string[], { ends = true, status = 200 } = {}) {
   })
 }
 
-test('an answer may take its time, but one that breaks off in its middle is none', async () => {
+test('waits for slow responses, but fails if one stops in the middle', async () => {
   vi.useFakeTimers()
   const [words, half] = [['{"reading":', '["Emma"', ',"Dracula"', ',"Momo"', ']}'], ['{"code":']]
   slowly(words)
@@ -166,7 +166,7 @@ test('an answer may take its time, but one that breaks off in its middle is none
   vi.useRealTimers()
 })
 
-test('half an answer is asked for again once the device is online', async () => {
+test('requests a response that stopped in the middle again once the device is online', async () => {
   vi.useFakeTimers()
   slowly(['{"id":'], { ends: false })
   const me = apiRequest('/me')
@@ -177,7 +177,7 @@ test('half an answer is asked for again once the device is online', async () => 
   vi.useRealTimers()
 })
 
-test('a question whose own connection died is asked once more when later ones were answered', async () => {
+test('retries a request that timed out if a later request got a response', async () => {
   vi.useFakeTimers()
   const missed = vi.fn()
   const { off } = networkFailed.on(missed)
@@ -196,7 +196,7 @@ test('a question whose own connection died is asked once more when later ones we
   vi.useRealTimers()
 })
 
-test('pictures of the server are found at its address', () => {
+test('images from the server get its full URL', () => {
   setApiBase('https://api.example')
   expect(apiAssetUrl('/api/avatars/1.jpg')).toBe('https://api.example/api/avatars/1.jpg')
   expect(apiAssetUrl('data:image/png;base64,AA')).toBe('data:image/png;base64,AA')

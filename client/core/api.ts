@@ -1,25 +1,25 @@
 import { createEventHook } from '@vueuse/core'
 
-/** Every failed call to the server. Screens show the text of its code. */
+/** A failed call to the server. Screens show the translated message for its code. */
 export class ApiError extends Error {
   override name = 'ApiError'
 
   constructor(
-    /** The answer's status; 0 when none arrived. */
+    /** HTTP status, or 0 if no response arrived. */
     readonly status: number,
-    /** The server's code, `offline` when it gave no answer itself, `unknown` when the answer has none. */
+    /** The server's error code, `offline` if the server itself didn't respond, or `unknown` if it sent no code. */
     readonly code: string,
-    /** The request field that the server names as wrong. */
+    /** The request field that the server rejected. */
     readonly field?: string,
   ) {
     super(`${status} ${code}`)
   }
 }
 
-/** There is no such thing, or no longer. */
+/** Whether the requested record doesn't exist, or no longer does. */
 export const isNotFound = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
 
-/** Nobody knows whether the server has done what it was asked: the answer, or the question, got lost. */
+/** Whether the request or its response got lost. The server may have applied the change all the same. */
 export const isNetworkError = (error: unknown) => error instanceof ApiError && error.code === 'offline'
 
 let apiBase = ''
@@ -38,36 +38,36 @@ export function authHeaders(): Record<string, string> {
   }
 }
 
-/** The phone app is known by its token; a browser by its cookie, which must also travel to an API on another host. */
+/** The phone app signs in with its token. Browsers use a cookie, which must also be sent to an API on another host. */
 export function credentialsMode(): RequestCredentials {
   if (nativeClient) return 'omit'
   return apiBase ? 'include' : 'same-origin'
 }
 
-/** The server has answered, whatever it said. */
+/** Fires when the server itself has responded, even with an error. */
 export const serverResponded = createEventHook<void>()
 
-/** A call got no answer. */
+/** Fires when a call gets no response from the server. */
 export const networkFailed = createEventHook<void>()
 
-/** The server could not say now what it was asked, though there is such a thing. */
+/** Fires when a GET request fails for a passing reason: the server is overloaded, limits requests or has a fault. */
 export const serverFailed = createEventHook<void>()
 
-/** The device has a connection again. What was asked over the former one may never be answered. */
+/** Fires when the device is online again. Requests on the old connection may never get a response. */
 export const onlineAgain = createEventHook<void>()
 
-/** The server has taken a change. */
+/** Fires when the server has saved a change. */
 export const changeSaved = createEventHook<void>()
 
-/** The server no longer knows who is calling. */
+/** Fires when the server no longer accepts the sign-in session. */
 export const sessionExpired = createEventHook<void>()
 
 let readerChanges = 0
 
-/** Another reader sits down: whatever was asked for the former one is never answered. */
+/** Leaves the promises of all pending calls unsettled, because the reader has changed. */
 export const abandonPendingCalls = () => { readerChanges++ }
 
-/** Settles only while the same reader is there, so that neither answers nor roll-backs touch the next one's screen. */
+/** Settles only if the reader is still the same, so that no response or rollback reaches the next reader's screen. */
 function settleForSameReader<Result>(request: Promise<Result>): Promise<Result> {
   const changesAtStart = readerChanges
   return new Promise((resolve, reject) => {
@@ -78,26 +78,26 @@ function settleForSameReader<Result>(request: Promise<Result>): Promise<Result> 
   })
 }
 
-/** In a tunnel a connection dies without a word, and a page would wait on when there has long been another. */
+/** Connections can die unnoticed, for example in a tunnel. Without a timeout, pages would wait for them forever. */
 const defaultTimeoutMs = 30_000
 
-/** For what keeps the server busy, such as thousands of books. */
+/** Timeout for requests that keep the server busy, such as exports of thousands of books. */
 export const longTimeoutMs = 600_000
 
-/** A big answer may take its time on a slow line. Whatever says nothing for so long in its middle has broken off. */
+/** Large responses may take long on a slow connection, but a pause of this length means that it has died. */
 const maxSilenceMs = 10_000
 
 export interface ApiOptions {
   method?: string
-  /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
+  /** Sent as JSON unless it is undefined. `0`, `false` and `''` are sent, too. */
   body?: unknown
-  /** How long the server may take to begin its answer, in milliseconds. Then the call fails as one without any. */
+  /** Time until the response must begin. After that, the call fails as `offline`. */
   timeoutMs?: number
-  /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
+  /** Settles the call even if the reader has changed, for callers that check this themselves or don't care. */
   survivesSignOut?: boolean
 }
 
-/** One JSON call to the server. Yields nothing for an answer without a body. */
+/** Sends a JSON request. Resolves to undefined if the response has no body. */
 export function apiRequest<Result = unknown>(path: string, { survivesSignOut, ...options }: ApiOptions = {}) {
   const request = requestJson<Result>(path, options)
   return survivesSignOut ? request : settleForSameReader(request)
@@ -117,13 +117,13 @@ function requestJson<Result>(path: string, { method = 'GET', body, timeoutMs }: 
   })
 }
 
-/** Downloads a file from the server, which has no pages to give away. */
+/** Downloads a file. The server has no HTML files, so an HTML response comes from something else, such as a hotspot. */
 export function apiBlob(path: string): Promise<Blob> {
   return settleForSameReader(send(path, { method: 'GET', timeoutMs: longTimeoutMs }, ({ type, chunks }) =>
     type.startsWith('text/html') ? throwNetworkError() : new Blob(chunks, { type })))
 }
 
-/** The address of a picture whose path the server gave. */
+/** Returns the full URL of an image whose path came from the server. */
 export function apiAssetUrl(path: string | null | undefined): string | null {
   if (!path) return null
   return path.startsWith('/api/') ? apiBase + path : path
@@ -136,28 +136,28 @@ interface RequestOptions {
   timeoutMs?: number
 }
 
-/** An answer that is there to its end. */
+/** A response whose body has arrived completely. */
 interface CompleteResponse {
   status: number
   ok: boolean
-  /** What the body is said to be. */
+  /** The `Content-Type` header. */
   type: string
   chunks: Uint8Array<ArrayBuffer>[]
 }
 
-/** Something in between may answer in the server's place, such as the login page of a hotspot: that is no answer. */
+/** Treats responses from anything but the server, such as the login page of a hotspot, as network errors. */
 async function send<Result>(
   path: string,
   { headers, timeoutMs = defaultTimeoutMs, ...init }: RequestOptions,
   read: (response: CompleteResponse) => Result,
 ): Promise<Result> {
-  // A photo may take its time on a slow line, at a kilobyte a second.
+  // Allow for the upload of large bodies, such as photos, at a kilobyte per second.
   const uploadTimeoutMs = timeoutMs + (init.body?.length ?? 0)
   const response = await fetchWithRetry(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
-    // A browser that may keep answers lets a question wait for an equal one, also when that one's line is dead.
+    // With caching, browsers make a request wait for an identical pending one, even if that one's connection is dead.
     cache: 'no-store',
   }, uploadTimeoutMs)
 
@@ -172,10 +172,10 @@ async function send<Result>(
   return result
 }
 
-/** When the newest of all questions that got an answer was asked. */
+/** Start time of the latest request that has got a response. */
 let lastAnsweredStart = -Infinity
 
-/** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
+/** Retries GET requests whose connection has died. Retrying other requests might apply a change twice. */
 async function fetchWithRetry(
   url: string, init: RequestInit, timeoutMs: number, isLastTry = false,
 ): Promise<CompleteResponse> {
@@ -227,7 +227,7 @@ function throwApiError(response: CompleteResponse): never {
   const { status } = response
   const failure = parseJson(response) as { code?: string, field?: string } | null
   if (!failure?.code) {
-    // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
+    // Proxies respond like this if they can't reach the server, and hotspots if they require a login.
     if (status > 500) throwNetworkError(status)
     throw new ApiError(status, 'unknown')
   }
@@ -241,7 +241,7 @@ function throwNetworkError(status = 0): never {
   throw new ApiError(status, 'offline')
 }
 
-/** Null when it is no JSON. */
+/** Returns null if the body isn't valid JSON. */
 function parseJson({ chunks }: CompleteResponse): unknown {
   const decoder = new TextDecoder()
   const texts = chunks.map(chunk => decoder.decode(chunk, { stream: true }))

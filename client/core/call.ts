@@ -2,18 +2,18 @@ import type { CallName, Calls, PathNames } from '@contract/calls'
 import { withQuery, type QueryValues } from '@/utils/browser/query'
 import { apiRequest, type ApiOptions } from './api'
 
-/** An address holds texts: where any will do, a number may be given, and null where the value may be left out. */
+/** Callers may pass a number where the query takes any string, and null for an optional value. */
 type QueryInputValue<Value> = Value | (string extends Value ? number : never) | (undefined extends Value ? null : never)
 type QueryInput<Query> = { [Key in keyof Query]: QueryInputValue<Query[Key]> }
 
-/** What a call needs: the names in its path, its query and its body, each where it has one. */
+/** The path parameters, query and body of a call. Parts that the call doesn't have are undefined. */
 interface CallParts<Name extends CallName> {
   params: [PathNames<Name>] extends [never] ? undefined : Record<PathNames<Name>, string | number>
   query: Calls[Name] extends { query: infer Query } ? QueryInput<Query> : undefined
   body: Calls[Name] extends { body: infer Body } ? Body : undefined
 }
 
-/** A part that may be left out whole: there is none, or nothing in it has to be said. */
+/** The names of parts that callers may omit, because the call has no such part or all its fields are optional. */
 type Optional<Parts> = { [Part in keyof Parts]: Partial<Parts[Part]> extends Parts[Part] ? Part : never }[keyof Parts]
 type Input<Parts> = Omit<Parts, Optional<Parts>> & Partial<Pick<Parts, Optional<Parts>>>
 type Arguments<Parts> = Partial<Parts> extends Input<Parts>
@@ -28,7 +28,7 @@ interface CallInput extends RequestSettings {
   body?: unknown
 }
 
-/** Calls the server as the contract says: `call('GET /library/:id', { params: { id } })`. */
+/** Sends a request that is typed by the API contract: `call('GET /library/:id', { params: { id } })`. */
 export function call<Name extends CallName>(
   name: Name, ...[input]: Arguments<CallParts<Name>>
 ): Promise<Calls[Name]['answer']> {
@@ -37,7 +37,7 @@ export function call<Name extends CallName>(
   return apiRequest(buildPath(name, { params, query }), { method, ...options })
 }
 
-/** A question as a text, under which its answer can be kept. It knows the type of that answer. */
+/** The path of a GET request with its query, usable as a cache key. Its type includes the type of the response. */
 export type RequestPath<Answer> = string & { readonly answer?: Answer }
 
 export const requestPath = <Name extends CallName & `GET ${string}`>(

@@ -4,5 +4,5 @@ if (typeof window !== 'undefined') {
   window.addEventListener('vite:preloadError', ({ payload }) => { chunkLoadErrors.add(payload) })
 }
 
-/** Whether a fault means that a part of the app could not be fetched when it was first needed. */
+/** Whether the error means that a JavaScript chunk of the app failed to load. */
 export const isChunkLoadError = (error: unknown) => error instanceof Error && chunkLoadErrors.has(error)

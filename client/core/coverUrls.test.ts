@@ -19,19 +19,19 @@ test.for([
   ['/api/avatars/1', 100, `${api}/api/avatars/1`],
   ['https://elsewhere.example/1.jpg', 100, 'https://elsewhere.example/1.jpg'],
   [null, 100, null],
-] as const)('%s at %f px', ([url, px, sized]) => expect(sizedCoverUrl(url, px)).toBe(sized))
+] as const)('the URL of cover %s for %f px has a suitable width', ([url, px, sized]) => expect(sizedCoverUrl(url, px)).toBe(sized))
 
-test('only covers of the server come in several widths', () => {
+test('only covers from the server get a srcset', () => {
   expect(coverSrcset('/api/covers/1')).toBe([96, 192, 384].map(w => `${api}/api/covers/1?w=${w} ${w}w`).join(', '))
   expect(coverSrcset('https://elsewhere.example/1.jpg')).toBeUndefined()
 })
 
-test.for([[0, 60, 96], [2, 56, 192], [4, 64, 192]])('on a screen of density %f', ([density, cssPx, width]) => {
+test.for([[0, 60, 96], [2, 56, 192], [4, 64, 192]])('covers suit a screen with a pixel ratio of %f', ([density, cssPx, width]) => {
   vi.stubGlobal('devicePixelRatio', density)
   expect(coverUrlForCssPx('/api/covers/1', cssPx ?? 0)).toBe(`${api}/api/covers/1?w=${width}`)
 })
 
-test('gets a limited number of new covers ready, and minds no failure', async () => {
+test('preloads a limited number of new covers, even if one fails', async () => {
   const asked: string[] = []
   vi.stubGlobal('Image', class {
     src = ''

@@ -9,13 +9,13 @@ const serverCoverPatterns = [/^\/api\/covers\//, /^\/api\/cover-photos\//, /^\/a
 export const isServerCoverPath = (url: CoverUrl): url is string =>
   !!url && serverCoverPatterns.some(pattern => pattern.test(url))
 
-/** The address of a cover that is at least so many pixels wide, if the server has one. */
+/** Returns the URL of the smallest version of a cover that is at least `px` pixels wide, or else of the largest. */
 export function sizedCoverUrl(url: CoverUrl, px: number): string | null {
   if (!isServerCoverPath(url)) return apiAssetUrl(url)
   return withWidth(url, coverWidths.find(width => width >= px) ?? 384)
 }
 
-/** All widths, for the browser to choose from. */
+/** Returns all widths of a cover as a `srcset`, so that the browser can choose. */
 export function coverSrcset(url: CoverUrl): string | undefined {
   if (!isServerCoverPath(url)) return undefined
   return coverWidths.map(width => `${withWidth(url, width)} ${width}w`).join(', ')
@@ -23,13 +23,13 @@ export function coverSrcset(url: CoverUrl): string | undefined {
 
 const withWidth = (url: string, width: CoverWidth) => apiAssetUrl(`${url}${url.includes('?') ? '&' : '?'}w=${width}`)
 
-/** The address for a cover drawn at a size, on this screen. More than three pixels for one can't be seen. */
+/** Returns the URL that suits this screen's pixel ratio. Ratios above 3 make no visible difference. */
 export function coverUrlForCssPx(url: CoverUrl, cssPx: number): string | null {
   const pixelRatio = typeof window === 'undefined' ? 2 : Math.min(3, window.devicePixelRatio || 1)
   return sizedCoverUrl(url, cssPx * pixelRatio)
 }
 
-/** The covers that the browser has ready: shown again, they need no fade. */
+/** URLs of covers that the browser has already decoded. They are shown without a fade. */
 const decodedCovers = new Set<string>()
 
 const absoluteUrl = (url: string) => typeof location === 'undefined' ? url : new URL(url, location.href).href
@@ -43,7 +43,7 @@ export function markCoverDecoded(sizedUrl: CoverUrl) {
   if (sizedUrl) decodedCovers.add(absoluteUrl(sizedUrl))
 }
 
-/** Gets covers ready before they are shown, at most `max` new ones. Settles with the last of them and never fails. */
+/** Loads and decodes up to `max` covers before they are shown. Resolves when all are done, and never rejects. */
 export async function preloadCovers(
   urls: readonly CoverUrl[], cssPx: number, max = 15, priority: 'low' | 'high' | 'auto' = 'low',
 ): Promise<void> {

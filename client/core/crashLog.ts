@@ -8,7 +8,7 @@ export interface CrashLogEntry {
 const storageKey = 'ruvo.errors'
 const maxEntries = 10
 
-/** What a thrown value says for itself. */
+/** Returns the message of an error, or any other thrown value as text. */
 export function crashMessage(thrown: unknown): string {
   if (thrown instanceof Error) return thrown.message || 'unknown'
   return (typeof thrown === 'string' ? thrown : toJson(thrown)) || 'unknown'
@@ -22,7 +22,7 @@ function toJson(value: unknown): string {
   }
 }
 
-/** Keeps the last crashes on the device, for whoever has to find out what went wrong there. */
+/** Stores the latest crashes on the device, so that they can be investigated later. */
 export function logCrash(thrown: unknown) {
   const entry: CrashLogEntry = {
     at: new Date().toISOString(),
@@ -34,6 +34,6 @@ export function logCrash(thrown: unknown) {
     const entries = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as CrashLogEntry[]
     localStorage.setItem(storageKey, JSON.stringify([...entries, entry].slice(-maxEntries)))
   } catch {
-    // A full or forbidden storage must not cause the next crash.
+    // Storage may be full or blocked. That must not cause another crash.
   }
 }

@@ -4,9 +4,8 @@ import { logCrash } from './crashLog'
 const loggedErrors = new WeakSet<object>()
 
 /**
- * Whoever catches what went wrong passes it on here. What carries a code, as the server's refusals do, is no fault of
- * ours, nor is a part of the app that could not be fetched; anything else goes to the console and the crash log, once.
- * Yields whether it was one.
+ * Writes an error to the console and the crash log, once, if it is a fault in the app. Errors with a `code`, such as
+ * `ApiError`, and chunks that failed to load aren't. Returns whether the error is a fault in the app.
  */
 export function logUnexpectedError(thrown: unknown): boolean {
   if (isChunkLoadError(thrown)) return false
@@ -20,7 +19,7 @@ export function logUnexpectedError(thrown: unknown): boolean {
   return true
 }
 
-/** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreApiError) ?? []`. */
+/** Ignores failed calls in background work, but logs faults in the app: `await load().catch(ignoreApiError) ?? []`. */
 export function ignoreApiError(thrown: unknown): undefined {
   logUnexpectedError(thrown)
 }

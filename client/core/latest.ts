@@ -1,6 +1,6 @@
 /**
- * Lets only the newest of overlapping calls apply its answer. Each call begins by taking a turn,
- * and asks it after every wait: `const isNewest = startCall()`.
+ * Lets only the latest of overlapping calls apply its response. Each call begins with `const isNewest = startCall()`
+ * and checks `isNewest()` after every `await`.
  */
 export function latestOnly() {
   let latestCall = 0
@@ -11,9 +11,9 @@ export function latestOnly() {
 }
 
 /**
- * Lets answers to the same question apply in the order in which it was asked: one that a later answer has overtaken
- * doesn't, but should the latest call fail, an earlier one still counts. Asked once, when the answer is there:
- * `const isNews = startCall()`.
+ * Drops a response if a later call's response has already been applied. Unlike with `latestOnly()`, an earlier response
+ * still counts if the latest call fails. Each call begins with `const isNews = startCall()` and checks `isNews()` once,
+ * when its response arrives.
  */
 export function responsesInOrder() {
   let latestCall = 0
@@ -29,8 +29,8 @@ export function responsesInOrder() {
 }
 
 /**
- * For loads that a change can overtake: an answer asked for before the change and arriving after it is out of date, and
- * asked for anew. Whoever makes such a change calls `invalidate()` when the server has dealt with it.
+ * Repeats loads that a change has made stale: the request began before the change and the response arrived after it.
+ * Code that makes such a change calls `invalidate()` when the server has responded.
  */
 export function staleGuard() {
   let changes = 0

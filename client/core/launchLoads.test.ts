@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { dedupeDuringLaunch, trackLaunch } from './launchLoads'
 
-test('loads that overlap share a request until the launch is over', async () => {
+test('overlapping loads share a request until the launch ends', async () => {
   let failLaunch = (_: Error) => {}
   trackLaunch(new Promise((_, reject) => { failLaunch = reject }))
   const load = vi.fn(async () => 'books')
@@ -10,7 +10,7 @@ test('loads that overlap share a request until the launch is over', async () => 
   expect(await loadTwice()).toEqual(['books', 'books'])
   expect(load).toHaveBeenCalledTimes(1)
   await dedupeDuringLaunch('shelf:read', load)
-  expect(load, 'an answer is not kept').toHaveBeenCalledTimes(2)
+  expect(load, 'a finished request isn\'t shared').toHaveBeenCalledTimes(2)
 
   failLaunch(new Error('no connection'))
   await Promise.resolve()

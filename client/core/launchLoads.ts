@@ -1,16 +1,16 @@
 let isLaunching = true
 const pendingLoads = new Map<string, Promise<unknown>>()
 
-/** Loads share their requests until the launch has come to an end, whichever. */
+/** Loads share their requests until the launch has succeeded or failed. */
 export function trackLaunch(launch: Promise<unknown>) {
   const end = () => { isLaunching = false }
   launch.then(end, end)
 }
 
-/** What was asked for one reader must not be shared with the next, nor what was asked before some news came. */
+/** Stops sharing pending loads, because the reader has changed or newer data is available. */
 export const forgetLaunchLoads = () => pendingLoads.clear()
 
-/** While the app launches, its preloading and the first page ask for the same things: they share one request. */
+/** Shares one request between the preloading and the first page, which load the same data during the launch. */
 export function dedupeDuringLaunch<Result>(key: string, load: () => Promise<Result>): Promise<Result> {
   if (!isLaunching) return load()
 

@@ -18,7 +18,7 @@ const soon = () => vi.advanceTimersByTimeAsync(0)
 function connect(_url: string, { signal }: { signal: AbortSignal }) {
   let stream: ReadableStreamDefaultController<Uint8Array>
   const body = new ReadableStream<Uint8Array>({ start: controller => { stream = controller } })
-  signal.addEventListener('abort', () => { try { stream.error(new Error('aborted')) } catch { /* It had ended. */ } })
+  signal.addEventListener('abort', () => { try { stream.error(new Error('aborted')) } catch { /* The stream has already ended. */ } })
   connections.push({
     signal,
     send: text => { stream.enqueue(new TextEncoder().encode(text)); return soon() },
@@ -45,14 +45,14 @@ beforeEach(() => {
 })
 afterEach(() => { for (const leave of mounted.splice(0)) leave() })
 
-test('a stream is read block by block', () => {
+test('parses complete events and returns the rest of the text', () => {
   const { events, rest } = parseEventStream(
     ': keep\r\n\r\nevent: ready\n\nevent: update \ndata:{}\r\n\r\nid: 7\ndata: one\ndata:  two\n\nevent: mess')
   expect(events).toEqual([{ event: 'update', data: '{}' }, { event: 'message', data: 'one\n two' }])
   expect(rest).toBe('event: mess')
 })
 
-test('everybody who listens hears over one connection', async () => {
+test('all subscribers share one connection', async () => {
   const [message, update, refresh] = [vi.fn(), vi.fn(), vi.fn()]
   const { off } = onStreamRefresh(refresh)
   const { live } = listen({ message })
@@ -61,7 +61,7 @@ test('everybody who listens hears over one connection', async () => {
 
   await connections[0]?.send('event: ready\ndata: {}\n\nevent: message\ndata: {"body":"h')
   expect([live.value, message.mock.calls, refresh.mock.calls.length]).toEqual([true, [], 1])
-  expect(update.mock.calls, 'what happened since the page was loaded').toEqual([[null]])
+  expect(update.mock.calls, 'changes since the page was loaded').toEqual([[null]])
   await connections[0]?.send('i"}\n\nevent: message\ndata: no json\n\nevent: update\ndata: {}\n\n')
   await connections[0]?.send('event: update\ndata: {"groupReadId":"emma"}\n\n')
   expect(message.mock.calls).toEqual([[{ body: 'hi' }]])
@@ -70,7 +70,7 @@ test('everybody who listens hears over one connection', async () => {
   off()
 })
 
-test('a lost connection comes back, ever more patiently', async () => {
+test('reconnects after a lost connection, with growing delays', async () => {
   const update = vi.fn()
   const { live } = listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')
@@ -93,13 +93,13 @@ test('a lost connection comes back, ever more patiently', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(connections).toHaveLength(9)
 
-  // Whatever happened meanwhile was missed.
+  // Events during the break were missed, so the first response triggers an update.
   expect(update).not.toHaveBeenCalled()
   await connections[8]?.send('event: ready\ndata: {}\n\n')
   expect(update.mock.calls).toEqual([[null]])
 })
 
-test('a line that breaks after every greeting is tried ever more patiently, until one holds', async () => {
+test('delays keep growing while connections drop at once, until one lasts', async () => {
   listen()
   const greeting = 'event: ready\ndata: {}\n\n'
   const greeted = new Set<Connection>()
@@ -123,7 +123,7 @@ test('a line that breaks after every greeting is tried ever more patiently, unti
   expect(connections).toHaveLength(tried + 1)
 })
 
-test('whoever was signed out from elsewhere hears of it at once', async () => {
+test('reports an expired session if the stream responds with 401', async () => {
   const refused = vi.fn()
   const { off } = sessionExpired.on(refused)
   listen()
@@ -135,7 +135,7 @@ test('whoever was signed out from elsewhere hears of it at once', async () => {
   off()
 })
 
-test('changes on other devices are told, also after a break in which there may have been some', async () => {
+test('reports changes on other devices, and possible ones after a lost connection', async () => {
   const changed = vi.fn()
   const { off } = onOtherDeviceChange(changed)
   listen()
@@ -148,7 +148,7 @@ test('changes on other devices are told, also after a break in which there may h
   off()
 })
 
-test('a connection that never answers is given up', async () => {
+test('reconnects if the server doesn\'t respond', async () => {
   vi.stubGlobal('fetch', vi.fn((_url: string, { signal }: RequestInit) => new Promise((_, reject) => {
     signal?.addEventListener('abort', () => reject(new Error('aborted')))
   })))
@@ -157,7 +157,7 @@ test('a connection that never answers is given up', async () => {
   expect(fetch).toHaveBeenCalledTimes(2)
 })
 
-test('a connection that has gone silent is given up', async () => {
+test('reconnects if the stream falls silent', async () => {
   const { live } = listen()
   await connections[0]?.send('event: ready\ndata: {}\n\n')
   await vi.advanceTimersByTimeAsync(40_000)
@@ -168,7 +168,7 @@ test('a connection that has gone silent is given up', async () => {
   expect([live.value, connections.length]).toEqual([false, 2])
 })
 
-test('a window that nobody sees leaves its connection to others', async () => {
+test('closes the stream while the window is hidden', async () => {
   const update = vi.fn()
   listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')
@@ -186,7 +186,7 @@ test('a window that nobody sees leaves its connection to others', async () => {
   expect(update.mock.calls).toEqual([[null]])
 })
 
-test('the next page goes on listening where the one before it left off, and has missed nothing', async () => {
+test('the next page takes over the open connection', async () => {
   const [before, after] = [vi.fn(), vi.fn()]
   const pageThat = (update: () => void) => defineComponent(() => {
     useLiveStream({ update })
@@ -204,7 +204,7 @@ test('the next page goes on listening where the one before it left off, and has 
   expect([before.mock.calls.length, after.mock.calls.length]).toEqual([1, 1])
 })
 
-test('nobody listens, nobody connects', async () => {
+test('closes the connection with the last subscriber, and doesn\'t reconnect', async () => {
   const first = listen()
   const second = listen()
   first.leave()

@@ -5,23 +5,23 @@ import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverResponded, sessionExpired } from './api'
 import { forgetLaunchLoads } from './launchLoads'
 
-// What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
-// friends. No other does, since a browser has only six connections to a server for all its windows together.
+// The server reports the activity of friends in an event stream. Only home and the friends' pages subscribe to it,
+// because a browser allows only six connections to a server for all its windows together.
 
 export interface StreamHandlers {
-  /** Events flow from now on; whatever happened before was missed. */
+  /** Called when the stream is connected. Earlier events were missed. */
   ready?: () => void
   message?: (message: ChatMessage) => void
-  /** Something changed, in one shared read or (null) elsewhere; before events began to flow, something may have. */
+  /** Called with the id of the shared read that has changed, or null for other changes and after each connection. */
   update?: (groupReadId: Id | null) => void
 }
 
-/** So many windows may hold one. The others ask now and then, and find a connection free when they do. */
+/** Windows that may have a stream at the same time. The others need the remaining connections for their requests. */
 const maxStreamsPerBrowser = 4
 const maxRetryDelayMs = 15_000
-/** With each new connection all is asked anew: one that breaks sooner leaves the next one as long to wait as before. */
+/** Connections that last this long reset the backoff. Shorter ones don't, since each reconnect refetches everything. */
 const stableAfterMs = 15_000
-/** The server says something every 20 seconds, if only that it is there. A connection may die without a word. */
+/** The server sends at least a keep-alive every 20 seconds, so a longer silence means that the connection has died. */
 const maxSilenceMs = 45_000
 
 const subscribers = new Set<StreamHandlers>()
@@ -30,19 +30,19 @@ const otherDeviceChanged = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
 let failedAttempts = 0
-/** Events were missed by somebody who was looking. Whoever comes back to a window has it load anew by itself. */
+/** Whether the stream broke while the window was visible. Hidden windows refetch by themselves when shown again. */
 let hasMissedEvents = false
 let retryTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Calls whenever something may have changed that the app shows on every page. */
+/** Subscribes to possible changes of data that every page shows. */
 export const onStreamRefresh = refreshNeeded.on
 
-/** Calls when the reader has changed something on another device, or may have while the connection was lost. */
+/** Subscribes to the reader's changes on other devices, including possible ones while the connection was lost. */
 export const onOtherDeviceChange = otherDeviceChanged.on
 
-/** Lets a component hear of live events while it is mounted. */
+/** Subscribes a component to live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
-  // Before the page that it replaces has left: so the connection goes on from one to the next.
+  // Subscribe before the previous page unsubscribes, so that the connection stays open between them.
   onBeforeMount(() => {
     subscribers.add(handlers)
     reconnectNow()
@@ -52,19 +52,19 @@ export function useLiveStream(handlers: StreamHandlers) {
     if (subscribers.size === 0) closeStream()
   })
   useEventListener(window, 'online', reconnectNow)
-  // Whoever looks again has the connection back at once.
+  // A visible window reconnects without waiting for the backoff.
   useEventListener(document, 'visibilitychange', () => document.hidden ? closeStream() : reconnectNow())
 
   return { live: readonly(live) }
 }
 
-/** The device or its reader is back: no reason to wait any longer. */
+/** Resets the backoff and connects without delay. */
 function reconnectNow() {
   failedAttempts = 0
   void connectStream()
 }
 
-/** Keeps one connection while anybody listens and looks, and comes back when it ends. */
+/** Keeps one event stream open while there are subscribers and the page is visible, and reconnects when it drops. */
 export async function connectStream() {
   if (connection || subscribers.size === 0 || document.hidden) return
   clearTimeout(retryTimer)
@@ -92,9 +92,9 @@ export function closeStream() {
   live.value = false
 }
 
-/** Listens unless enough windows do. Whoever is left out tries again, as after a lost connection. */
+/** Receives events unless enough windows already do. The others retry later, as after a lost connection. */
 async function withStreamSlot(receive: () => Promise<void>) {
-  const locks = navigator.locks as LockManager | null | undefined // Browsers have them only at safe addresses.
+  const locks = navigator.locks as LockManager | null | undefined // Browsers offer locks only over HTTPS.
   if (!locks) return receive()
   for (let slot = 0; slot < maxStreamsPerBrowser; slot++) {
     const hadSlot = await locks.request(`ruvo.stream.${slot}`, { ifAvailable: true }, async lock => {
@@ -105,7 +105,7 @@ async function withStreamSlot(receive: () => Promise<void>) {
   }
 }
 
-/** The events of one connection, until it ends in whichever way. */
+/** Yields the events of one connection until it ends, fails or falls silent. */
 async function* receiveEvents(abortion: AbortController) {
   const { signal } = abortion
   const untilSilent = <Result>(next: Promise<Result>) => {
@@ -138,7 +138,7 @@ function dispatchStreamEvent(event: string, data: string) {
   if (event === 'ready') {
     void serverResponded.trigger()
     live.value = true
-    // All of them have asked before, and nobody has told them what happened since.
+    // Subscribers loaded their data before the stream was connected, so they may have missed changes.
     for (const { ready, update } of subscribers) {
       ready?.()
       update?.(null)

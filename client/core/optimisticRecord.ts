@@ -4,9 +4,9 @@ import { patchOptimistically } from './patchOptimistically'
 import { serialQueue } from './serialQueue'
 
 /**
- * Keeps one record of the server right while loads and changes overlap. An answer that a later one has overtaken is
- * dropped, one that a change has outdated is asked for anew, and what the reader is changing stays on the screen.
- * Changes that are made before the record is here go to what is assumed of it.
+ * Keeps a server record correct while loads and changes overlap. Responses that arrive out of order are dropped, stale
+ * ones are requested again, and pending changes stay visible. Changes made before the record has loaded are stored in
+ * `defaults`.
  */
 export function optimisticRecord<Fields extends object>(
   record: { value: Fields | null }, defaults = { value: {} as Fields },
@@ -31,7 +31,7 @@ export function optimisticRecord<Fields extends object>(
     return record.value = changes.refresh(current.value, loaded)
   }
 
-  /** Shows a change at once. When it fails, only what no newer one has touched is taken back. */
+  /** Shows a change at once. If it fails, only fields without a newer change are rolled back. */
   const change = <Result extends Partial<Fields> | void>(fields: Partial<Fields>, send: () => Promise<Result>) =>
     patchOptimistically(changes, current, fields, () => enqueue(send).finally(invalidate))
 

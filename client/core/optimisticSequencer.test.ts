@@ -3,7 +3,7 @@ import { OptimisticSequencer } from './optimisticSequencer'
 
 interface Settings { theme: string, motion: boolean }
 
-/** Settings as a store keeps them: patched at once, then mended by what becomes of each patch. */
+/** Patches settings as a store does: at once, and again when each patch succeeds or fails. */
 function settingsWithPatches() {
   const sequencer = new OptimisticSequencer<Settings>()
   let settings: Settings = { theme: 'basis', motion: true }
@@ -20,35 +20,35 @@ function settingsWithPatches() {
   }
 }
 
-const orders = ['first answer first', 'last answer first'] as const
+const orders = ['first response first', 'last response first'] as const
 
-test.for(orders)('of two changes the last one counts: %s', order => {
+test.for(orders)('the later of two changes wins: %s', order => {
   const { current, patch } = settingsWithPatches()
   const answers = [patch({ theme: 'cozy' }), patch({ theme: 'horror' })].map(({ succeed }, index) =>
     () => succeed({ theme: ['cozy', 'horror'][index], motion: true }))
-  if (order === 'last answer first') answers.reverse()
+  if (order === 'last response first') answers.reverse()
   answers.forEach(answer => answer())
   expect(current().theme).toBe('horror')
 })
 
-test.for(orders)('a failed change leaves the one before it: %s', order => {
+test.for(orders)('a failed change is rolled back to the one before it: %s', order => {
   const { current, patch } = settingsWithPatches()
   const [first, second] = [patch({ theme: 'cozy' }), patch({ theme: 'horror' })]
   const answers = [() => first.succeed({ theme: 'cozy' }), second.fail]
-  if (order === 'last answer first') answers.reverse()
+  if (order === 'last response first') answers.reverse()
   answers.forEach(answer => answer())
   expect(current().theme).toBe('cozy')
 })
 
-test.for(orders)('when both fail, all is as it was: %s', order => {
+test.for(orders)('two failed changes restore the original settings: %s', order => {
   const { current, patch } = settingsWithPatches()
   const answers = [patch({ theme: 'cozy' }).fail, patch({ theme: 'horror' }).fail]
-  if (order === 'last answer first') answers.reverse()
+  if (order === 'last response first') answers.reverse()
   answers.forEach(answer => answer())
   expect(current()).toEqual({ theme: 'basis', motion: true })
 })
 
-test('an answer brings news of other settings, but not of one that is being changed', () => {
+test('a response updates other settings, except for one with a pending change', () => {
   const { current, patch } = settingsWithPatches()
   const theme = patch({ theme: 'cozy' })
   patch({ motion: false })

@@ -1,15 +1,15 @@
 /**
- * Lets optimistic patches of one record overlap. An answer never undoes a newer change, and a failed patch
- * takes back only what no later one has touched; when all fail, the record is what it was before the first.
+ * Lets optimistic patches of one record overlap. A response never overwrites a newer patch, and a failed patch rolls
+ * back only fields without a newer one. If all patches fail, the record is as it was before the first.
  */
 export class OptimisticSequencer<Fields extends object> {
   private lastId = 0
-  /** The last patch of each key that still counts. */
+  /** The id of the patch that last determined the value of each key. */
   private readonly lastPatchIds = new Map<keyof Fields, number>()
-  /** The unsettled patches of each key, oldest first, with what each replaced. */
+  /** The pending patches of each key, oldest first, with the values that they replaced. */
   private readonly pending = new Map<keyof Fields, Map<number, Partial<Fields>>>()
 
-  /** Registers a patch and keeps what it replaces. */
+  /** Registers a patch, and remembers the values that it replaces. */
   begin(current: Fields, patch: Partial<Fields>): { id: number, before: Partial<Fields> } {
     const id = ++this.lastId
     const before: Partial<Fields> = {}
@@ -21,12 +21,12 @@ export class OptimisticSequencer<Fields extends object> {
     return { id, before }
   }
 
-  /** Whether a change of this setting still waits for its answer. */
+  /** Whether a patch of this key is pending. */
   isPending(key: keyof Fields) {
     return this.pending.has(key)
   }
 
-  /** The settings as the server knows them, without the changes that still wait for their answers. */
+  /** Returns the record as the server has it, without pending patches. */
   settled(current: Fields): Fields {
     const settled = { ...current }
     for (const [key, patches] of this.pending) {
@@ -36,9 +36,9 @@ export class OptimisticSequencer<Fields extends object> {
     return settled
   }
 
-  /** The settings after they were loaded anew: what is being changed stays as it is, and falls back on what is new. */
+  /** Returns the reloaded record with the pending patches. If one fails, the newly loaded value is restored. */
   refresh(current: Fields, loaded: Fields): Fields {
-    // A list must stay one, too.
+    // The record may be an array, which a spread would turn into a plain object.
     if (this.pending.size === 0) return loaded
     const next = { ...loaded }
     for (const [key, patches] of this.pending) {
@@ -49,7 +49,7 @@ export class OptimisticSequencer<Fields extends object> {
     return next
   }
 
-  /** The settings after the server has answered the patch. */
+  /** Returns the record after the server has accepted the patch. */
   resolve(id: number, current: Fields, answer: Partial<Fields>): Fields {
     this.settle(id)
     const next = { ...current }
@@ -61,7 +61,7 @@ export class OptimisticSequencer<Fields extends object> {
     return next
   }
 
-  /** The settings after the patch has failed. */
+  /** Returns the record after the patch has failed. */
   reject(id: number, current: Fields, before: Partial<Fields>): Fields {
     this.settle(id)
     const next = { ...current }
@@ -71,7 +71,7 @@ export class OptimisticSequencer<Fields extends object> {
         Object.assign(next, { [key]: before[key] })
         this.lastPatchIds.set(key, pendingPatches.at(-1)?.[0] ?? id)
       } else {
-        // The next patch replaced a value that never came to be: it falls back to the one before.
+        // The next patch replaced this patch's value, which was never saved. It must restore the value before that.
         const beforeNext = pendingPatches.find(([pendingId]) => pendingId > id)?.[1]
         if (beforeNext) beforeNext[key] = before[key]
       }

@@ -7,13 +7,13 @@ import { ApiError, isNotFound, isNetworkError } from './api'
 import { call } from './call'
 import { serialQueue } from './serialQueue'
 
-// What was read stays on the device until the server has confirmed it. A session does so apart from the timer's own
-// state: so the next one of the same book can begin before this one has arrived.
+// Sessions and typed progress are stored on the device until the server has confirmed them. Sessions are stored apart
+// from the timer's state, so that the next session of the same book can begin before the last one is sent.
 
-/** A session as the server is told of it. */
+/** A reading session as it is sent to the server. */
 export type SessionEntry = Calls['POST /sessions']['body']
 
-/** Progress typed by hand, and when that was. */
+/** Progress that the reader has typed in at the time `at`. */
 export type ProgressEntry = Calls['POST /library/:id/progress']['body'] & { id: Id, userBookId: Id, at: Instant }
 
 export type ReadingEntry = SessionEntry | ProgressEntry
@@ -21,32 +21,32 @@ export type ReadingEntry = SessionEntry | ProgressEntry
 export const isSessionEntry = (reading: ReadingEntry): reading is SessionEntry => 'startedAt' in reading
 
 interface StoredReading {
-  /** Only the app of this reader sends it. */
+  /** The entry is sent only while this reader is signed in. */
   readerId: Id
   reading: ReadingEntry
-  /** So an app from before progress was kept, too, has left what it couldn't send. */
+  /** Unsent sessions of older app versions, which stored only sessions. */
   session?: SessionEntry
 }
 
 const keyPrefix = 'ruvo.unsent.'
 
-/** How long an answer may take, in milliseconds. */
+/** Time until a reading must have been saved. After that, it counts as unsent. */
 const timeoutMs = 10_000
-/** So long, in milliseconds, typed progress waits for a session: something in between may let through all but that. */
+/** Typed progress waits this long for an earlier session, then goes first, since the session may never get through. */
 const maxSessionWaitMs = 86_400_000
 
 export function storeUnsent(readerId: Id, reading: ReadingEntry) {
   writeStoredJson(keyPrefix + reading.id, { readerId, reading } satisfies StoredReading)
 }
 
-/** Since when the book stands on its page, as the server sees it. */
+/** Returns the time at which the reader reached the position, calculated as on the server. */
 export function endTimeOf(reading: ReadingEntry): number {
   if (!isSessionEntry(reading)) return Date.parse(reading.at)
   const end = Date.parse(reading.startedAt) + reading.durationS * 1000
   return reading.earlier ? Math.max(end, Number(parseDayKey(reading.localDate))) : end
 }
 
-/** What the server may not know yet of a reader, oldest first. */
+/** Returns the reader's entries that the server hasn't confirmed, oldest first. */
 export function unsentReadings(readerId: Id): ReadingEntry[] {
   return storedKeys(keyPrefix)
     .map(key => readStoredJson<Partial<StoredReading>>(key))
@@ -54,13 +54,13 @@ export function unsentReadings(readerId: Id): ReadingEntry[] {
     .sort((a, b) => endTimeOf(a) - endTimeOf(b))
 }
 
-/** A session as it was last saved, while the server may not know of that. */
+/** Finds the latest version of a session that the server hasn't confirmed. */
 export const findUnsentSession = (readerId: Id, id: Id) =>
   unsentReadings(readerId).filter(isSessionEntry).find(session => session.id === id)
 
 const saveNumberKey = 'ruvo.saves'
 
-/** Tells the server which of two saves of a session is the newer one, whatever window made it. */
+/** Numbers the saves of all windows, so that the server can tell which save of a session is the newest. */
 export function nextSaveNumber(): number {
   const save = (Number(readStoredText(saveNumberKey)) || 0) + 1
   writeStoredJson(saveNumberKey, save)
@@ -68,19 +68,19 @@ export function nextSaveNumber(): number {
 }
 
 /**
- * Makes the function that sends what was read, in the order in which it was given. `take` gets every answer, also one
- * for which the reader no longer waits.
+ * Creates the function that sends readings, one after another. `onSaved` is called for every saved reading, even if the
+ * returned promise has already timed out.
  */
 export function createOutbox(onSaved: (result: ProgressResult | SessionResult, readerId: Id) => void) {
   const enqueue = serialQueue()
-  /** The last sending of each, while it has no answer or when it was refused: it isn't sent once more. */
+  /** The last attempt to send each reading, if it is pending or was invalid. The same body isn't sent again. */
   const attempts = new Map<Id, { body: string, result: Promise<ProgressResult> }>()
-  /** Those that got another answer than a yes: nothing waits for them. */
+  /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
   const rejectedIds = new Set<Id>()
 
   /**
-   * Progress that was typed after a session reaches the server after it. Otherwise a session's page further on would
-   * count there as the newer word.
+   * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
+   * its end page would replace the typed one.
    */
   function mustWaitForSession(readerId: Id, reading: ReadingEntry): boolean {
     const typedAt = endTimeOf(reading)
@@ -104,7 +104,7 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
     attempts.set(reading.id, attempt)
     const removeAttempt = () => { if (attempts.get(reading.id) === attempt) attempts.delete(reading.id) }
     const removeStored = () => {
-      // The reader may have given another end page since.
+      // The reader may have changed the end page since. Then the entry must stay stored.
       const key = keyPrefix + reading.id
       if (JSON.stringify(readStoredJson<StoredReading>(key)?.reading) === body) writeStoredJson(key, null)
     }
@@ -116,7 +116,7 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
       const failure = classifyFailure(error)
       if (failure !== 'offline') rejectedIds.add(reading.id)
       if (failure !== 'invalid') removeAttempt()
-      // A session that is refused may get another end page. Progress goes back to what it was.
+      // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
       const isFinal = failure === 'not found' || (failure === 'invalid' && !isSessionEntry(reading))
       if (isFinal) removeStored()
     })
@@ -125,17 +125,17 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
 
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     storeUnsent(readerId, reading)
-    // Others may be on their way before it, and the reader waits no longer for that.
+    // The timeout includes the wait for earlier readings in the queue.
     const tooLate = promiseTimeout(timeoutMs, true).catch(() => { throw new ApiError(0, 'offline') })
     return Promise.race([send(readerId, reading), tooLate as Promise<never>])
   }
 }
 
-/** The device's clock may be wrong: what was given so recently, in milliseconds, counts as given now. */
+/** The device's clock may be wrong. So the server sets the time of progress that was typed within this time. */
 const recentMs = 60_000
 const timeUnlessRecent = ({ at }: ProgressEntry) => Date.now() - Date.parse(at) < recentMs ? undefined : at
 
-/** The server counts each id once, so what is given up can be sent again. */
+/** The server counts each id only once, so a reading can safely be sent again after a timeout. */
 const postReading = (reading: ReadingEntry): Promise<ProgressResult> => isSessionEntry(reading)
   ? call('POST /sessions', { body: reading, timeoutMs })
   : call('POST /library/:id/progress', {

@@ -1,8 +1,8 @@
 import type { OptimisticSequencer } from './optimisticSequencer'
 
 /**
- * Shows a change at once and sends it; where the server answers nothing, the change stands as it is. Neither answer nor
- * failure touches what a newer change has touched.
+ * Shows a change at once and sends it. If the response is empty, the change stays as it is. Fields with a newer change
+ * are neither updated from the response nor rolled back.
  */
 export async function patchOptimistically<Fields extends object, Result extends Partial<Fields> | void>(
   sequencer: OptimisticSequencer<Fields>,

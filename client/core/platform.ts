@@ -10,7 +10,7 @@ let webOrigin = ''
 
 export const setWebOrigin = (origin: string) => { webOrigin = origin.replace(/\/$/, '') }
 
-/** What stands in front of links meant for other people: a phone app's own address means nothing to them. */
+/** Returns the origin for links that are shared. The phone app's own origin works only inside the app. */
 export function webLinkOrigin(): string {
   if (!hasWindow) return webOrigin
   return (isNative() && webOrigin) || window.location.origin

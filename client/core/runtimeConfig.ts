@@ -1,9 +1,9 @@
-/** What the build writes into the start page. */
+/** Settings that the build writes into the start page. */
 export interface RuntimeConfig {
   public: {
-    /** Origin of the API; empty for the page's own. */
+    /** Origin of the API. Empty if it is the same as the page's. */
     apiBase: string
-    /** Origin of the web site, for links that leave a phone. */
+    /** Origin of the website, for links that are shared from the phone app. */
     webOrigin: string
     build: BuildInfo
     i18n: {
@@ -20,7 +20,7 @@ export interface BuildInfo {
   gitCommit: string
   dirty: boolean
   builtAt: string
-  /** The number of the API contract that this client speaks. */
+  /** Version of the API contract that this client uses. */
   expectedContract: number
 }
 

@@ -1,7 +1,7 @@
 import { useDocumentVisibility } from '@vueuse/core'
 import { watch } from 'vue'
 
-/** Keeps the screen on while wanted. The browser lets go whenever the page is hidden, so it is asked anew. */
+/** Keeps the screen on while `isWanted()`. Browsers release the lock when the page is hidden, so request it again. */
 export function useScreenAwake(isWanted: () => boolean) {
   const visibility = useDocumentVisibility()
 

@@ -1,4 +1,4 @@
-/** Sends writes in the order in which they were made, each when the one before has been answered. */
+/** Returns a function that sends writes in order, each after the previous one has succeeded or failed. */
 export function serialQueue() {
   let last: Promise<unknown> | null = null
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { newSessionState, pauseSession, stopSession } from '@/utils/reading/readingSession'
 import { runningSessions, saveSessionState } from './sessionTimerStorage'
 
-test('of the reader\'s own sessions those that run are found, the latest first', () => {
+test('finds only the reader\'s own running sessions, latest first', () => {
   const begin = (userBookId: string, now: number, readerId = 'mara') =>
     newSessionState({ readerId, userBookId, startPage: 1 }, now)
   const sessions = [

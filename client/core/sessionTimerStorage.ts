@@ -2,7 +2,7 @@ import type { Id } from '@contract/records'
 import { readStoredJson, storedKeys, writeStoredJson } from '@/utils/browser/storage'
 import { isImplausiblyLong, isRunning, isStopped, type SessionTimerState } from '@/utils/reading/readingSession'
 
-/** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
+/** Each book has at most one running, paused or stopped session. It stays on the device after the reader signs out. */
 const keyPrefix = 'ruvo.session.'
 export const sessionStateKey = (userBookId: Id) => keyPrefix + userBookId
 
@@ -15,7 +15,7 @@ export function saveSessionState(state: SessionTimerState | null, userBookId: Id
   writeStoredJson(sessionStateKey(userBookId), state)
 }
 
-/** The reader's sessions that run, the one begun or resumed last first. */
+/** Returns the reader's running sessions. The one that was started or resumed last comes first. */
 export function runningSessions(readerId: Id): SessionTimerState[] {
   return storedKeys(keyPrefix)
     .flatMap(key => readStoredJson<SessionTimerState>(key) ?? [])
@@ -23,7 +23,7 @@ export function runningSessions(readerId: Id): SessionTimerState[] {
     .sort((a, b) => (b.runningSince ?? 0) - (a.runningSince ?? 0))
 }
 
-/** The reader's stopped sessions that aren't saved until the reader confirms their minutes, the latest first. */
+/** Returns stopped sessions that are too long to be saved before the reader confirms their minutes, latest first. */
 export function unconfirmedSessions(readerId: Id): SessionTimerState[] {
   return storedKeys(keyPrefix)
     .flatMap(key => readStoredJson<SessionTimerState>(key) ?? [])

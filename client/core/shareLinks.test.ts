@@ -8,13 +8,13 @@ import {
 
 const token = 'abcDEF1234567890abcDEF'
 
-test('a link in full, and for the eye', () => {
+test('returns the link to a public bookcase in full and without the protocol', () => {
   const { url, short } = publicCaseUrls(token)
   expect(url).toBe(`${location.origin}/k/${token}`)
   expect(short).toBe(`${location.host}/k/${token}`)
 })
 
-test('the way back leads to a shared bookcase only, and once', () => {
+test('returns to a public bookcase only once, and to no other page', () => {
   rememberReturnTo(publicCasePath(token))
   for (const path of ['/book/1', `/k/${token}/more`, `/k/${token}1`, `/k/${token.slice(1)}`, `/k/${token.slice(1)}-`]) {
     rememberReturnTo(path)
@@ -26,7 +26,7 @@ test('the way back leads to a shared bookcase only, and once', () => {
   expect(sessionStorage).toHaveLength(0)
 })
 
-test('whoever came by an invitation, a shared book, or the link of a club or a mail is led there, once', () => {
+test('opens an invitation, book, club or e-mail link once after signing in', () => {
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
   expect([takeRedirect(), takeRedirect()]).toEqual(['/book/1', null])
 
@@ -37,13 +37,13 @@ test('whoever came by an invitation, a shared book, or the link of a club or a m
 
   rememberInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))
-  expect([takeRedirect(), takeRedirect()], 'the bookcase that they left comes first').toEqual([`/k/${token}`, null])
+  expect([takeRedirect(), takeRedirect()], 'the public bookcase takes precedence').toEqual([`/k/${token}`, null])
 })
 
-test('the way on goes along to the tab in which a new password is chosen', () => {
+test('the tab for a new password opens the same page after signing in', () => {
   rememberInvitation('/v/ada')
   saveRedirectForOtherTab()
-  expect(takeRedirect(), 'whoever remembers the password after all goes on here').toBe('/v/ada')
+  expect(takeRedirect(), 'the first tab still opens it, too').toBe('/v/ada')
   restoreRedirect()
   expect(takeRedirect()).toBe('/v/ada')
 
@@ -52,10 +52,10 @@ test('the way on goes along to the tab in which a new password is chosen', () =>
   takeRedirect()
   saveRedirectForOtherTab()
   restoreRedirect()
-  expect(takeRedirect(), 'an older way is forgotten').toBeNull()
+  expect(takeRedirect(), 'an older page is removed').toBeNull()
 })
 
-test('only a public bookcase opens the phone app', () => {
+test('only links to a public bookcase open a page of the phone app', () => {
   expect(parseDeepLink(`https://ruvo.example/k/${token}?from=mail#top`)).toBe(`/k/${token}`)
   for (const url of [`https://ruvo.example/k/${token.slice(1)}`, 'https://ruvo.example/home', `/k/${token}`, '']) {
     expect(parseDeepLink(url)).toBeNull()

@@ -1,14 +1,14 @@
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 import { webLinkOrigin } from './platform'
 
-/** What names a public bookcase in its link. */
+/** The token in the link to a public bookcase. */
 export const shareTokenPattern = /^[A-Za-z\d]{22}$/
 
 const casePrefix = '/k/'
 
 export const publicCasePath = (token: string): string => casePrefix + token
 
-/** The link to a public bookcase, and a short form of it for the eye. */
+/** Returns the link to a public bookcase, and a short form of it for display. */
 export function publicCaseUrls(token: string): { url: string, short: string } {
   const url = webLinkOrigin() + publicCasePath(token)
   return { url, short: url.replace(/^[a-z]+:\/\//, '') }
@@ -17,13 +17,13 @@ export function publicCaseUrls(token: string): { url: string, short: string } {
 const isCasePath = (path: string) =>
   path.startsWith(casePrefix) && shareTokenPattern.test(path.slice(casePrefix.length))
 
-/** Where a link leads that opens the phone app; null for any but a public bookcase. */
+/** Returns the page to open for a link that started the phone app, or null if it isn't a public bookcase. */
 export function parseDeepLink(url: string): string | null {
   const path = parsePath(url)
   return isCasePath(path) ? path : null
 }
 
-/** Nothing for what is no address. `URL.canParse` would ask first, but an iPhone has it only since iOS 17. */
+/** Returns an empty string for an invalid URL. `URL.canParse` would be simpler, but needs iOS 17. */
 function parsePath(url: string): string {
   try {
     return new URL(url).pathname
@@ -34,12 +34,12 @@ function parsePath(url: string): string {
 
 const returnKey = 'ruvo.returnTo'
 
-/** A guest leaves a public bookcase to sign up or in, and wants to come back to it. Other paths are not remembered. */
+/** Stores the public bookcase that a guest leaves to sign up or in, so that they can return. Ignores other paths. */
 export function rememberReturnTo(path: string) {
   if (isCasePath(path)) storeForTab(returnKey, path)
 }
 
-/** The way back, given once. */
+/** Returns the stored bookcase and removes it. */
 export function takeReturnTo(): string | null {
   const path = takeFromTab(returnKey)
   return path && isCasePath(path) ? path : null
@@ -47,22 +47,19 @@ export function takeReturnTo(): string | null {
 
 const invitationKey = 'ruvo.invitedTo'
 
-/** Where mails lead that tell of more than one thing. */
+/** Pages that e-mails link to if they are about several things. */
 const mailedPaths = ['/buddy', '/buddy/find', '/challenges/badges', '/search']
 
-/**
- * What readers send to somebody new: their invitation, a book, or a club that everybody with the link may join; and
- * where mails lead.
- */
+/** Whether the path is an invitation, book or club that readers share with new people, or a link from an e-mail. */
 const isInvitationPath = (path: string) =>
   mailedPaths.includes(path) || /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
 
-/** These pages are for readers only: a guest sees them after signing up or in. Other paths are not remembered. */
+/** Stores the page that a guest can see only after signing up or in. Ignores paths that aren't invitations. */
 export function rememberInvitation(path: string) {
   if (isInvitationPath(path)) storeForTab(invitationKey, path)
 }
 
-/** Where the link leads by which somebody came here who has just signed up or in, given once. */
+/** Returns the page to open after signing up or in, and removes it. */
 export function takeRedirect(): string | null {
   const invitation = takeFromTab(invitationKey)
   return takeReturnTo() ?? (invitation && isInvitationPath(invitation) ? invitation : null)
@@ -76,7 +73,7 @@ function rememberRedirect(path: string | null) {
 
 const otherTabKey = 'ruvo.wayOn'
 
-/** Whoever has forgotten their password goes on in another tab, by the link in a mail. */
+/** The link for a new password opens another tab, which must know the page to open after signing in. */
 export function saveRedirectForOtherTab() {
   const path = takeRedirect()
   rememberRedirect(path)
@@ -92,7 +89,7 @@ function storeForTab(key: string, path: string) {
   try {
     sessionStorage.setItem(key, path)
   } catch {
-    // Without storage the reader arrives at home instead.
+    // Without storage, the home page opens after signing in.
   }
 }
 

@@ -3,13 +3,13 @@ import { isNative } from './platform'
 
 const tokenKey = 'session'
 
-/** The phone's key store, readable on this device alone and only while it is unlocked. */
+/** Opens the phone's key store, which can be read only on this device and only while it is unlocked. */
 export async function openSecureStore() {
   const { KeychainAccess, SecureStorage } = await import('@aparajita/capacitor-secure-storage')
   await SecureStorage.setKeyPrefix('ruvo_')
   await SecureStorage.setSynchronize(false)
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.whenUnlockedThisDeviceOnly)
-  // The plugin answers every name, `then` too: bare, a promise would take it for another promise and wait forever.
+  // The plugin has every property, even `then`. So wrap it, or `await` would treat it as a promise that never settles.
   return { store: SecureStorage }
 }
 
@@ -36,18 +36,18 @@ export async function forgetSessionToken() {
     const { store } = await openSecureStore()
     await store.remove(tokenKey)
   } catch {
-    // The server has ended the session, or will when it runs out.
+    // The token is useless once the server has ended the session or it has expired.
   }
 }
 
 export const readerKey = 'ruvo.reader'
 
-/** The id of the reader who was last signed in here, and has not signed out. */
+/** Returns the id of the last reader who signed in on this device, unless they have signed out. */
 export const lastReaderId = () => readStoredJson<string>(readerKey)
 export const rememberReader = (id: string | null) => writeStoredJson(readerKey, id)
 
 const signOutKey = 'ruvo.signOut'
 
-/** A browser's cookie outlives a sign-out that the server never heard of: until it has, nobody is signed in. */
+/** If the sign-out didn't reach the server, the cookie still works. Treat the reader as signed out until it does. */
 export const isSignOutPending = () => readStoredJson(signOutKey) !== null
 export const setSignOutPending = (isPending: boolean) => writeStoredJson(signOutKey, isPending || null)

@@ -2,13 +2,13 @@ import { isNative } from '@/core/platform'
 
 interface ScannerTexts {
   instructions: string
-  /** Names the button that ends the scan. */
+  /** Accessible name of the button that ends the scan. */
   cancel: string
 }
 
 /**
- * Reads the barcode of a book with the phone's own scanner. Null when the reader called it off or allows no camera;
- * `unsupported` where there is no such scanner.
+ * Scans the barcode of a book with the phone's scanner. Returns null if the reader cancels or denies access to the
+ * camera, and `unsupported` if there is no scanner.
  */
 export async function scanBarcode({ instructions, cancel }: ScannerTexts): Promise<string | null> {
   if (!isNative()) return 'unsupported'

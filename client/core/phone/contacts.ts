@@ -1,4 +1,4 @@
-/** Browsers of some phones let their reader choose from the address book. */
+/** The Contact Picker API, which only some mobile browsers have. */
 interface ContactPicker {
   select: (properties: ['email'], options: { multiple: true }) => Promise<{ email?: string[] }[]>
 }
@@ -7,7 +7,7 @@ const picker = () => (navigator as { contacts?: ContactPicker }).contacts
 
 export const canPickContacts = () => typeof picker()?.select === 'function'
 
-/** The e-mail addresses of the people whom the reader has chosen; null when the reader has thought better of it. */
+/** Returns the e-mail addresses of the contacts that the reader picks, or null if the reader cancels. */
 export async function pickContacts(): Promise<string[] | null> {
   const people = await picker()?.select(['email'], { multiple: true }).catch(() => null)
   return people?.flatMap(({ email = [] }) => email) ?? null

@@ -1,6 +1,6 @@
 import { isNative } from '@/core/platform'
 
-/** A light tap that the hand feels. */
+/** Gives light haptic feedback. */
 export async function hapticTap() {
   try {
     if (!isNative()) return vibrate()
@@ -11,7 +11,7 @@ export async function hapticTap() {
   }
 }
 
-/** Browsers refuse it, and complain, as long as the reader hasn't touched the page. */
+/** Browsers block vibration, with a warning in the console, until the reader has touched the page. */
 function vibrate() {
   if (navigator.userActivation?.hasBeenActive !== false) navigator.vibrate?.(40)
 }

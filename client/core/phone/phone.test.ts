@@ -50,7 +50,7 @@ const userBookId = '0b0e6c9e-4a53-4a4e-9b1e-0123456789ab'
 const reminder = { title: 'Still reading?', body: '', userBookId, now: 0 }
 const path = `/reading/${userBookId}/session`
 
-test('reminders come after half an hour, one and two, unless the reader is back', async () => {
+test('reminders appear after 30, 60 and 120 minutes unless they are cancelled', async () => {
   await scheduleReadingReminders(reminder)
   expect([...phone.pending]).toEqual([[7301, 30], [7302, 60], [7303, 120]].map(([id, minutes = 0]) =>
     [id, { at: new Date(minutes * 60_000), path }]))
@@ -59,14 +59,14 @@ test('reminders come after half an hour, one and two, unless the reader is back'
   expect(phone.pending.size).toBe(0)
 })
 
-test('only a session that starts asks for the permission', async () => {
+test('scheduling reminders doesn\'t ask for permission', async () => {
   phone.permission = 'prompt'
   await scheduleReadingReminders(reminder)
   expect(phone.pending.size).toBe(0)
   expect(await requestNotificationPermission()).toBe(true)
 })
 
-test('a tapped reminder opens its session and nothing else', async () => {
+test('tapping a reminder opens only paths of sessions', async () => {
   const open = vi.fn()
   await onReminderTap(open)
   for (const extra of [undefined, {}, { path: '/settings' }, { path: `${path}/` }, { path }]) {
@@ -80,12 +80,12 @@ test.each([
   { scan: async () => ({ ScanResult: '' }), result: null },
   { scan: async () => { throw new Error('Couldn\'t scan because the process was Cancelled.') }, result: null },
   { scan: async () => { throw new Error('No scanner') }, result: 'unsupported' },
-])('a scan gives $result', async ({ scan, result }) => {
+])('a scan returns $result', async ({ scan, result }) => {
   phone.scan = scan
   expect(await scanBarcode({ instructions: '', cancel: '' })).toBe(result)
 })
 
-test('pictures are shared under a name that every phone can write', async () => {
+test('replaces characters in the names of shared images that phones may not allow', async () => {
   const share = (name: string) => nativeShareFile(new Blob(['Ruvo']), name, 'My year')
   expect([await share('ruvo-Zoë/é 1.png'), await share('')]).toEqual(['shared', 'shared'])
   expect(phone.share.mock.calls.map(([content]) => content)).toMatchObject([
@@ -97,7 +97,7 @@ test('pictures are shared under a name that every phone can write', async () => 
   expect(await share('ruvo.png')).toBe('cancelled')
 })
 
-test('a browser has its own ways, or none', async () => {
+test('browsers have neither the phone\'s share sheet nor its scanner', async () => {
   phone.isNative = false
   expect(await nativeShareFile(new Blob(), 'ruvo.png', '')).toBeNull()
   expect(await scanBarcode({ instructions: '', cancel: '' })).toBe('unsupported')

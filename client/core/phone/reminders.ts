@@ -2,7 +2,7 @@ import type { Id } from '@contract/records'
 import { isNative } from '@/core/platform'
 import { serialQueue } from '@/core/serialQueue'
 
-// Who leaves the app with the clock running is asked after a while whether they are still reading.
+// If the reader leaves the app during a session, notifications later ask whether they are still reading.
 
 const reminders = [{ id: 7301, minutes: 30 }, { id: 7302, minutes: 60 }, { id: 7303, minutes: 120 }]
 
@@ -10,10 +10,10 @@ const sessionPath = /^\/reading\/[\da-f-]{36}\/session$/
 
 const loadPlugin = () => import('@capacitor/local-notifications')
 
-/** Who leaves and comes right back must not find the reminders set after they were called off. */
+/** Runs calls in order, so that reminders aren't scheduled after the returning reader has cancelled them. */
 const enqueue = serialQueue()
 
-/** Whether the phone shows our notifications; the reader is asked only once. */
+/** Returns whether notifications are allowed. Asks the reader unless they have already decided. */
 export async function requestNotificationPermission(): Promise<boolean> {
   if (!isNative()) return false
   try {
@@ -33,7 +33,7 @@ export interface ReadingReminder {
   now?: number
 }
 
-/** Never asks for the permission: without it there are no reminders. */
+/** Does nothing if notifications aren't allowed, instead of asking for permission. */
 export async function scheduleReadingReminders({ title, body, userBookId, now = Date.now() }: ReadingReminder) {
   if (!isNative()) return
   await enqueue(async () => {
@@ -52,7 +52,7 @@ export async function scheduleReadingReminders({ title, body, userBookId, now = 
   }).catch(() => {})
 }
 
-/** Calls off what is still to come, and clears away what has been shown. */
+/** Cancels pending reminders and removes those already shown. */
 export async function cancelReadingReminders() {
   if (!isNative()) return
   await enqueue(async () => {
@@ -63,7 +63,7 @@ export async function cancelReadingReminders() {
   }).catch(() => {})
 }
 
-/** Tells where a tapped reminder leads. */
+/** Calls `open` with the path of the session when the reader taps a reminder. */
 export async function onReminderTap(open: (path: string) => void) {
   if (!isNative()) return
   try {
@@ -73,6 +73,6 @@ export async function onReminderTap(open: (path: string) => void) {
       if (typeof path === 'string' && sessionPath.test(path)) open(path)
     })
   } catch {
-    // A tap then only opens the app.
+    // Without the listener, tapping a reminder only opens the app.
   }
 }

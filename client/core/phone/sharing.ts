@@ -8,18 +8,18 @@ interface SharedLink {
 
 type Shared = 'shared' | 'cancelled'
 
-/** Hands a link to the device's share sheet; `unavailable` in a browser that has none, or refuses to open it. */
+/** Opens the device's share sheet for a link. Returns `unavailable` if the browser has none or can't open it. */
 export function shareLink(link: SharedLink): Promise<Shared | 'unavailable'> {
   if (isNative()) return openShareSheet(link)
   if (!navigator.share) return Promise.resolve('unavailable')
   return navigator.share(link).then(() => 'shared', error => isShareCancelled(error) ? 'cancelled' : 'unavailable')
 }
 
-/** Closed by the reader, or still open from the last time: nothing takes its place. */
+/** Whether the reader closed the share sheet, or an earlier one is still open. Neither needs a fallback. */
 export const isShareCancelled = (error: unknown) =>
   error instanceof Error && ['AbortError', 'InvalidStateError'].includes(error.name)
 
-/** Hands a picture to the phone's share sheet. Null in a browser, which has ways of its own. */
+/** Opens the phone's share sheet for an image. Returns null in browsers, where callers share the image differently. */
 export async function nativeShareFile(image: Blob, fileName: string, title: string): Promise<Shared | null> {
   if (!isNative()) return null
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
@@ -39,7 +39,7 @@ async function openShareSheet(
   return Share.share({ ...content, dialogTitle: content.title }).then(() => 'shared', () => 'cancelled')
 }
 
-/** The bytes alone, without the `data:` in front of them. */
+/** Returns the Base64 text without the `data:` prefix. */
 export function blobToBase64(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

@@ -3,7 +3,7 @@ import { isAndroid, isNative } from '@/core/platform'
 
 const [darkBackground, lightBackground] = ['#1A0B19', '#FAF5F4']
 
-/** Keeps the phone's own bars readable: light signs on a dark page and the other way round. */
+/** Makes the icons of the status and navigation bars light on dark pages, and dark on light ones. */
 export async function styleSystemBars(isDark: boolean, isStatusBarDark = isDark) {
   if (!isNative()) return
   try {
@@ -15,6 +15,6 @@ export async function styleSystemBars(isDark: boolean, isStatusBarDark = isDark)
     await SystemBars.setStyle({ bar: SystemBarType.StatusBar, style: styleFor(isStatusBarDark) })
     await StatusBar.setBackgroundColor({ color: isStatusBarDark ? darkBackground : lightBackground })
   } catch {
-    // The bars then stay as they are.
+    // The app works without styled bars.
   }
 }
