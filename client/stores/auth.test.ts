@@ -13,8 +13,8 @@ const settings = { theme: 'basis', pageTurn: true, dailyGoalMinutes: 20 }
 const mara = { id: 'mara', settings } as CurrentUser
 const jonas = { id: 'jonas', settings } as CurrentUser
 
-const left = vi.fn()
-readerChanged.on(left)
+const onReaderChange = vi.fn()
+readerChanged.on(onReaderChange)
 
 /** As after a reload: the page has forgotten everything, the device has not. */
 function startPage() {
@@ -24,7 +24,7 @@ function startPage() {
 
 beforeEach(() => {
   localStorage.clear()
-  left.mockClear()
+  onReaderChange.mockClear()
 })
 
 async function signedIn(user = mara) {
@@ -74,7 +74,7 @@ test('a sign-out that never reached the server is told before anybody is signed 
   server.call('POST /auth/logout').dropConnection()
   await expect(leaving).rejects.toMatchObject({ code: 'offline' })
   expect(auth.signedIn).toBe(false)
-  expect(left).toHaveBeenCalledOnce()
+  expect(onReaderChange).toHaveBeenCalledOnce()
 
   const later = startPage()
   const offline = later.load()
@@ -138,24 +138,24 @@ test('what was on its way to the former reader never arrives', async () => {
 test('stores are emptied when a reader leaves, and not when a guest comes', async () => {
   const server = fakeServer()
   const guest = startPage()
-  const asking = guest.load()
+  const loading = guest.load()
   server.call('GET /me').refuse('unauthorized', 401)
-  await asking
+  await loading
   expect(guest).toMatchObject({ loaded: true, signedIn: false })
   server.rules['POST /auth/login'] = mara
   await guest.login('mara', 'secret')
-  expect(left).not.toHaveBeenCalled()
+  expect(onReaderChange).not.toHaveBeenCalled()
 
   const rejected = startPage()
-  const asked = rejected.load()
+  const rejectedLoad = rejected.load()
   server.call('GET /me').refuse('unauthorized', 401)
-  await asked
-  expect(left).toHaveBeenCalledTimes(1)
+  await rejectedLoad
+  expect(onReaderChange).toHaveBeenCalledTimes(1)
 
   await guest.login('mara', 'secret')
   server.rules['GET /me'] = jonas
   await startPage().load()
-  expect(left).toHaveBeenCalledTimes(2)
+  expect(onReaderChange).toHaveBeenCalledTimes(2)
 })
 
 test('stores are emptied when another tab has signed somebody else in', async () => {
@@ -163,7 +163,7 @@ test('stores are emptied when another tab has signed somebody else in', async ()
   rememberReader('jonas')
   server.rules['GET /me'] = jonas
   await auth.load(true)
-  expect(left).toHaveBeenCalledOnce()
+  expect(onReaderChange).toHaveBeenCalledOnce()
 })
 
 test('a failed load leaves the reader signed in, and the next one asks no more', async () => {

@@ -40,27 +40,27 @@ export const useAuthStore = defineStore('auth', () => {
   let patches = new OptimisticSequencer<UserSettings>()
   const { loadFresh, invalidate } = staleGuard()
   /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
-  let turn = 0
+  let sessionChanges = 0
 
-  function welcome(user: CurrentUser) {
-    const former = me.value?.id ?? lastReaderId()
-    if (former && former !== user.id) clearDesk()
+  function setReader(user: CurrentUser) {
+    const previousId = me.value?.id ?? lastReaderId()
+    if (previousId && previousId !== user.id) clearReaderData()
     rememberReader(user.id)
     me.value = user
     return user
   }
 
-  async function seeOff() {
-    const former = me.value?.id ?? lastReaderId()
+  async function removeReader() {
+    const previousId = me.value?.id ?? lastReaderId()
     rememberReader(null)
     me.value = null
-    if (former) clearDesk()
+    if (previousId) clearReaderData()
     // Only with it can the server still be told which session has ended.
     if (!isSignOutPending()) await forgetToken()
   }
 
   /** Nothing of the former reader stays: not what the stores hold, nor what is still on its way. */
-  function clearDesk() {
+  function clearReaderData() {
     abandonPendingCalls()
     forgetLaunchLoads()
     // They stand on the device, whether anybody has opened the search yet or not.
@@ -72,18 +72,19 @@ export const useAuthStore = defineStore('auth', () => {
   async function load(force = false): Promise<CurrentUser | null> {
     if (loaded.value && !force) return me.value
     return dedupeDuringLaunch('me', async () => {
-      const asked = turn
+      const changesAtStart = sessionChanges
       try {
         if (isSignOutPending()) await sendSignOut()
         const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
-        if (asked === turn) welcome(withChanges(user))
+        if (sessionChanges === changesAtStart) setReader(withPendingSettings(user))
       } catch (error) {
-        if (asked !== turn) return me.value
-        if (!(error instanceof ApiError && error.code === 'unauthorized')) {
+        if (sessionChanges !== changesAtStart) return me.value
+        const isSignedOut = error instanceof ApiError && error.code === 'unauthorized'
+        if (!isSignedOut) {
           isReaderUnknown.value ||= !loaded.value
           throw error
         }
-        await seeOff()
+        await removeReader()
       } finally {
         loaded.value = true
       }
@@ -92,7 +93,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /** The reader as the server knows them, but for the settings that are being changed right now. */
-  function withChanges(user: CurrentUser): CurrentUser {
+  function withPendingSettings(user: CurrentUser): CurrentUser {
     if (me.value?.id !== user.id) return user
     return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
   }
@@ -104,11 +105,11 @@ export const useAuthStore = defineStore('auth', () => {
   async function signIn(send: () => Promise<SignedIn>) {
     // Told of it later, the server would end the new session.
     if (isSignOutPending()) await sendSignOut()
-    const user = await takeTokenFromAnswer(await send())
-    turn++
+    const user = await saveToken(await send())
+    sessionChanges++
     isDeletionUnconfirmed.value = false
     loaded.value = true
-    return welcome(user)
+    return setReader(user)
   }
 
   async function logout() {
@@ -121,17 +122,17 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /** All wait for the same call: a second one could end the session of whoever signs in after the first. */
-  let telling: Promise<void> | null = null
-  const sendSignOut = () => telling ??= (async () => {
+  let pendingSignOut: Promise<void> | null = null
+  const sendSignOut = () => pendingSignOut ??= (async () => {
     await call('POST /auth/logout', { survivesSignOut: true, timeoutMs: signOutTimeoutMs })
     setSignOutPending(false)
     await forgetToken()
-  })().finally(() => { telling = null })
+  })().finally(() => { pendingSignOut = null })
 
   /** Signs out on this device alone; for a session that the server has ended already. */
   function forgetSession() {
-    turn++
-    return seeOff()
+    sessionChanges++
+    return removeReader()
   }
 
   async function deleteAccount(password: string) {
@@ -149,8 +150,8 @@ export const useAuthStore = defineStore('auth', () => {
     const { id, before } = patches.begin(me.value.settings, patch)
     Object.assign(me.value.settings, patch)
     try {
-      const answer = await call('PATCH /me/settings', { body: patch }).finally(invalidate)
-      if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
+      const saved = await call('PATCH /me/settings', { body: patch }).finally(invalidate)
+      if (me.value) me.value.settings = patches.resolve(id, me.value.settings, saved)
     } catch (error) {
       if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)
       throw error
@@ -178,7 +179,7 @@ function forgetToken() {
 }
 
 /** The phone app keeps the token of its session; a browser has a cookie and is given none. */
-async function takeTokenFromAnswer({ token, ...user }: SignedIn): Promise<CurrentUser> {
+async function saveToken({ token, ...user }: SignedIn): Promise<CurrentUser> {
   if (token) {
     setSessionToken(token)
     await saveSessionToken(token)

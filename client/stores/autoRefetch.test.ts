@@ -42,12 +42,12 @@ test('a page is loaded anew after midnight, with its reader, the connection and 
 test('one call that never gets through is asked again ever more patiently, until the device says that it is back', async () => {
   vi.useFakeTimers()
   const ui = useUiStore()
-  const begin = Date.now()
-  const asked: number[] = []
-  let getsThrough = false
+  const startedAt = Date.now()
+  const loadTimes: number[] = []
+  let isReachable = false
   open(() => useAutoRefetch(() => {
-    asked.push((Date.now() - begin) / 1000)
-    if (getsThrough) return
+    loadTimes.push((Date.now() - startedAt) / 1000)
+    if (isReachable) return
     ui.online = false
     setTimeout(() => { ui.online = true }, 5000) // Other calls are answered.
   }))
@@ -55,17 +55,17 @@ test('one call that never gets through is asked again ever more patiently, until
   await nextTick()
   ui.online = true
   await vi.advanceTimersByTimeAsync(98_000)
-  expect(asked).toEqual([0, 10, 30, 60, 90])
+  expect(loadTimes).toEqual([0, 10, 30, 60, 90])
 
-  getsThrough = true
+  isReachable = true
   void onlineAgain.trigger()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked.slice(5)).toEqual([98])
+  expect(loadTimes.slice(5)).toEqual([98])
   for (const online of [false, true]) {
     ui.online = online
     await nextTick()
   }
-  expect(asked.slice(6)).toEqual([158])
+  expect(loadTimes.slice(6)).toEqual([158])
 })
 
 test('what a page has loaded is kept fresh while it is there, and what a store holds only when asked for', async () => {

@@ -10,7 +10,7 @@ import { useUiStore } from './ui'
  */
 export function useAutoRefetch(load: () => unknown) {
   const ui = useUiStore()
-  const returns = useReconnectStore()
+  const reconnect = useReconnectStore()
   async function refresh() {
     try {
       await load()
@@ -21,7 +21,7 @@ export function useAutoRefetch(load: () => unknown) {
   const changes = ref(0)
   changedElsewhere.on(() => { changes.value++ })
   // Whoever comes back gives several reasons at once.
-  watch([useCurrentTime(), () => returns.mayRefetch, changes], () => { if (ui.online) void refresh() })
+  watch([useCurrentTime(), () => reconnect.mayRefetch, changes], () => { if (ui.online) void refresh() })
 }
 
 /** Does so only for what is made on a page. A store outlives the page that first needs it, and nobody may look. */

@@ -13,8 +13,8 @@ export type BuildCheck =
   | { state: 'older' | 'newer', server: number, page: number }
 
 /** Whether server and page speak the same version of the API. */
-export function contractCheck(build: Pick<BuildInfo, 'expectedContract'>, answer: Partial<VersionInfo> | null): BuildCheck {
-  const server = answer?.contract
+export function contractCheck(build: Pick<BuildInfo, 'expectedContract'>, version: Partial<VersionInfo> | null): BuildCheck {
+  const server = version?.contract
   const page = build.expectedContract
   if (typeof server !== 'number') return { state: 'unknown' }
   if (server === page) return { state: 'ok' }

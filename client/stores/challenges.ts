@@ -23,7 +23,7 @@ export const useChallengesStore = defineStore('challenges', () => {
   /** While the reader looks at them. */
   const refresh = () => overview.load().then(() => {}, ui.refreshError)
 
-  const begin = withIdempotencyKey((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
+  const createChallenge = withIdempotencyKey((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
     call('POST /challenges', { body: { id, ...body } }))
 
   /** Yields the id of the new challenge; null when there is none. */
@@ -32,7 +32,7 @@ export const useChallengesStore = defineStore('challenges', () => {
     const today = dayKey()
     const body = { kind, year: Number(today.slice(0, 4)), today, config: template ? { template } : {} }
     try {
-      const { id } = await begin(body)
+      const { id } = await createChallenge(body)
       void load()
       return id
     } catch (error) {

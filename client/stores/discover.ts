@@ -24,11 +24,11 @@ export const useDiscoverStore = defineStore('discover', () => {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  let shownSeason: Season
+  let currentSeason: Season
   const lang = () => translator.locale.value
   // Reactive, since their bestsellers follow the library.
   const pages = serverRecords(async (mood: MoodChoice) =>
-    reactive(await call('GET /discover', { query: { season: shownSeason, lang: lang(), mood: mood || null } })))
+    reactive(await call('GET /discover', { query: { season: currentSeason, lang: lang(), mood: mood || null } })))
   const bestsellers = serverRecord(async () =>
     reactive(await call('GET /discover/bestsellers', { query: { lang: lang() } })))
 
@@ -37,11 +37,11 @@ export const useDiscoverStore = defineStore('discover', () => {
   const hidden = ref<Record<Id, true>>({})
   const rated = ref<Record<Id, number | undefined>>({})
   /** Works on another shelf than the want-to-read pile: bestsellers, and tips that came there while on show. */
-  const begun = ref<Record<Id, boolean>>({})
+  const onOtherShelf = ref<Record<Id, boolean>>({})
   const why = ref<Record<Id, DiscoverWhy>>({})
 
   /** Works on their way to the pile or off it. */
-  const moving = new Set<Id>()
+  const pendingWorkIds = new Set<Id>()
   let ratings = new OptimisticSequencer<typeof rated.value>()
 
   booksChanged.on(pages.invalidate)
@@ -56,20 +56,20 @@ export const useDiscoverStore = defineStore('discover', () => {
     why.value = {}
   })
   readerChanged.on(() => {
-    for (const marks of [added, hidden, rated, begun, why]) marks.value = {}
-    moving.clear()
+    for (const marks of [added, hidden, rated, onOtherShelf, why]) marks.value = {}
+    pendingWorkIds.clear()
     ratings = new OptimisticSequencer()
   })
 
   async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
-    const known = pages.values.value[mood]
-    if (!known || force) return fetch(mood, season)
+    const cachedPage = pages.values.value[mood]
+    if (!cachedPage || force) return fetch(mood, season)
     fetch(mood, season).catch(ignoreApiError)
-    return known
+    return cachedPage
   }
 
   async function fetch(mood: MoodChoice, season: Season): Promise<DiscoverPage> {
-    shownSeason = season
+    currentSeason = season
     const page = await pages.load(mood, true)
     markOnList(page.bestsellers)
     library.reapplyPendingStatuses()
@@ -84,37 +84,37 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function loadWhy(workId: Id): Promise<DiscoverWhy> {
-    const answer = await call('GET /discover/why/:workId', { params: { workId } })
-    why.value[workId] = answer
-    return answer
+    const reasons = await call('GET /discover/why/:workId', { params: { workId } })
+    why.value[workId] = reasons
+    return reasons
   }
 
   const isAdded = (workId: Id) => workId in added.value
-  const isOnOtherShelf = (workId: Id) => !!begun.value[workId]
+  const isOnOtherShelf = (workId: Id) => !!onOtherShelf.value[workId]
   /** Whether a work may still be suggested: not when the reader knows it, or has waved it away. */
   const canSuggest = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isOnOtherShelf(workId)
 
   function markOnList(lists: BestsellerLists | null) {
     for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
-      mark({ workId: book.id, status: myStatus, userBookId: myUserBookId })
+      setWorkStatus({ workId: book.id, status: myStatus, userBookId: myUserBookId })
     }
   }
 
-  function mark({ workId, status, userBookId }: WorkStatusChange) {
-    begun.value[workId] = !!status && status !== 'tbr'
+  function setWorkStatus({ workId, status, userBookId }: WorkStatusChange) {
+    onOtherShelf.value[workId] = !!status && status !== 'tbr'
     // What the reader is putting on the pile or taking off right now, the server doesn't know yet.
-    if (moving.has(workId)) return
+    if (pendingWorkIds.has(workId)) return
     if (status === 'tbr' && userBookId) added.value[workId] = userBookId
     else delete added.value[workId]
   }
 
   bookRemoved.on(({ workId }) => { if (workId) delete added.value[workId] })
-  workStatusChanged.on(showPlace)
+  workStatusChanged.on(updateWorkStatus)
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
-  function showPlace(marked: WorkStatusChange) {
-    mark(marked)
-    const { workId, status, userBookId } = marked
+  function updateWorkStatus(change: WorkStatusChange) {
+    setWorkStatus(change)
+    const { workId, status, userBookId } = change
     for (const lists of [bestsellers.value.value, ...Object.values(pages.values.value).map(page => page.bestsellers)]) {
       for (const tip of lists?.lists.flatMap(({ books }) => books) ?? []) {
         if (tip.book.id === workId) Object.assign(tip, { myStatus: status, myUserBookId: userBookId })
@@ -124,11 +124,11 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   /** Puts a work on the want-to-read pile, or takes it off. */
   async function toggleWant({ id: workId }: Pick<Book, 'id'>) {
-    if (moving.has(workId)) return
-    moving.add(workId)
+    if (pendingWorkIds.has(workId)) return
+    pendingWorkIds.add(workId)
     const userBookId = added.value[workId]
     try {
-      await (userBookId ? takeOffPile(workId, userBookId) : putOnPile(workId))
+      await (userBookId ? removeFromTbr(workId, userBookId) : addToTbr(workId))
     } catch (error) {
       // Removed on another device: that is what the reader wants.
       if (userBookId && isNotFound(error)) return
@@ -136,11 +136,11 @@ export const useDiscoverStore = defineStore('discover', () => {
       else delete added.value[workId]
       ui.apiError(error)
     } finally {
-      moving.delete(workId)
+      pendingWorkIds.delete(workId)
     }
   }
 
-  async function putOnPile(workId: Id) {
+  async function addToTbr(workId: Id) {
     added.value[workId] = ''
     const { id: userBookId } = await library.add(workId, 'tbr')
     if (!isAdded(workId)) return library.remove(userBookId, workId)
@@ -148,7 +148,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   /** A book that has been begun since it was marked has a history: it stays, and its real place is shown. */
-  async function takeOffPile(workId: Id, userBookId: Id) {
+  async function removeFromTbr(workId: Id, userBookId: Id) {
     delete added.value[workId]
     const { status } = await library.get(userBookId, true)
     if (status === 'tbr') await library.remove(userBookId, workId)

@@ -7,24 +7,24 @@ import { readerChanged } from './events'
  */
 export function optimisticRemoval(invalidate: () => void) {
   /** Whether the server has heard. */
-  const answered = shallowReactive(new Map<string, boolean>())
-  readerChanged.on(() => answered.clear())
+  const removals = shallowReactive(new Map<string, boolean>())
+  readerChanged.on(() => removals.clear())
 
   async function hideAndSend(key: string, send: () => Promise<unknown>) {
-    answered.set(key, false)
+    removals.set(key, false)
     try {
       await send()
     } catch (error) {
-      answered.delete(key)
+      removals.delete(key)
       throw error
     }
-    answered.set(key, true)
+    removals.set(key, true)
     invalidate()
   }
 
   function clearConfirmed() {
-    for (const [key, heard] of answered) if (heard) answered.delete(key)
+    for (const [key, isConfirmed] of removals) if (isConfirmed) removals.delete(key)
   }
 
-  return { has: (key: string) => answered.has(key), hideAndSend, clearConfirmed }
+  return { has: (key: string) => removals.has(key), hideAndSend, clearConfirmed }
 }

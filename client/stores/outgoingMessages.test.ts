@@ -74,16 +74,16 @@ test.for([
   ['the same text, written again meanwhile, stands there once', ['Same'], 'Same', 'Same'],
   ['the same text, sent twice, stands there once', ['Same', 'Same'], '', 'Same'],
   ['another text that begins alike stays whole', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
-] as const)('when messages come back, %s', async ([, sent, typed, left]) => {
+] as const)('when messages come back, %s', async ([, sent, typed, draftAfterwards]) => {
   const { server, talk, send, draft } = openStore()
   const sends = sent.map(send)
   talk.setDraft(place, typed)
-  for (const one of sends) {
+  for (const sending of sends) {
     server.call(sendCall).dropConnection()
-    await one
+    await sending
     await flushPromises()
   }
-  expect(draft()).toBe(left)
+  expect(draft()).toBe(draftAfterwards)
 })
 
 test('messages come back in the order of writing, however often each was sent, and one may be taken out', async () => {

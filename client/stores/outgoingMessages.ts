@@ -16,23 +16,23 @@ export interface Conversation {
 }
 
 /** A message in a field: nobody knows yet whether the server has it. */
-interface Words extends Pick<ChatMessage, 'id' | 'body'> {
+interface PendingMessage extends Pick<ChatMessage, 'id' | 'body'> {
   /** How many the reader had written before. */
   earlier: number
 }
 
 /** What the device keeps of a conversation: phones close an app while its reader looks something up elsewhere. */
-interface KeptWords {
+interface StoredConversation {
   place: Conversation
   /** Messages that may have arrived, and what was being written. */
-  back: Words[]
+  back: PendingMessage[]
   own: string
 }
 
-const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
+const conversationKey = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
 /** Friends who read together may share a device, too: each finds only their own words. */
-const keptKey = (readerId: Id, place = '') => `ruvo.unsentWords.${readerId}/${place}`
+const storageKey = (readerId: Id, conversation = '') => `ruvo.unsentWords.${readerId}/${conversation}`
 
 /**
  * What the reader writes to others, until the server has it: also when they leave the page meanwhile. A message keeps
@@ -40,95 +40,98 @@ const keptKey = (readerId: Id, place = '') => `ruvo.unsentWords.${readerId}/${pl
  */
 export const useOutgoingMessagesStore = defineStore('talk', () => {
   /** On their way, oldest first. */
-  const unsent = ref<(ChatMessage & Words)[]>([])
+  const unsent = ref<(ChatMessage & PendingMessage)[]>([])
   /** What stands in the field of each conversation. */
   const drafts = ref<Record<string, string>>({})
   /** What came back into each field, oldest first. It stands before what has been written since. */
-  const returned = new Map<string, readonly Words[]>()
-  let written = 0
-  let inOrder = serialQueue()
-  const stored = createEventHook<ChatMessage>()
+  const failedMessages = new Map<string, readonly PendingMessage[]>()
+  let messageCount = 0
+  let enqueue = serialQueue()
+  const messageSaved = createEventHook<ChatMessage>()
 
   const auth = useAuthStore()
-  const draftOf = (place: Conversation) => drafts.value[keyOf(place)] ?? ''
+  const draftOf = (conversation: Conversation) => drafts.value[conversationKey(conversation)] ?? ''
 
   /** What the device has kept of this reader stands in its fields again. */
-  function begin() {
+  function restoreDrafts() {
     unsent.value = []
     drafts.value = {}
-    returned.clear()
-    inOrder = serialQueue()
-    const keys = auth.me ? storedKeys(keptKey(auth.me.id)) : []
-    for (const { place, back, own } of keys.flatMap(key => readStoredJson<KeptWords>(key) ?? [])) {
-      fill(place, back, own)
-      written = Math.max(written, ...back.map(({ earlier }) => earlier + 1))
+    failedMessages.clear()
+    enqueue = serialQueue()
+    const keys = auth.me ? storedKeys(storageKey(auth.me.id)) : []
+    for (const { place, back, own } of keys.flatMap(key => readStoredJson<StoredConversation>(key) ?? [])) {
+      setFailedMessages(place, back, own)
+      messageCount = Math.max(messageCount, ...back.map(({ earlier }) => earlier + 1))
     }
   }
-  readerChanged.on(begin)
-  watch(() => auth.me?.id, begin, { immediate: true, flush: 'sync' })
+  readerChanged.on(restoreDrafts)
+  watch(() => auth.me?.id, restoreDrafts, { immediate: true, flush: 'sync' })
 
-  function keep(place: Conversation) {
+  function storeConversation(conversation: Conversation) {
     if (!auth.me) return
-    const { back, own } = partsOf(place, draftOf(place))
-    const onTheWay = unsent.value
-      .filter(({ groupReadId: readId, topic }) => keyOf({ readId, topic }) === keyOf(place))
+    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
+    const pendingMessages = unsent.value
+      .filter(({ groupReadId: readId, topic }) => conversationKey({ readId, topic }) === conversationKey(conversation))
       .map(({ id, body, earlier }) => ({ id, body, earlier }))
-    const words = [...back, ...onTheWay].sort((a, b) => a.earlier - b.earlier)
-    const kept: KeptWords = { place, back: words, own }
-    writeStoredJson(keptKey(auth.me.id, keyOf(place)), words.length || own ? kept : null)
+    const messages = [...failed, ...pendingMessages].sort((a, b) => a.earlier - b.earlier)
+    const stored: StoredConversation = { place: conversation, back: messages, own: newText }
+    const isEmpty = !messages.length && !newText
+    writeStoredJson(storageKey(auth.me.id, conversationKey(conversation)), isEmpty ? null : stored)
   }
 
-  function setDraft(place: Conversation, text: string) {
-    drafts.value[keyOf(place)] = text
-    keep(place)
+  function setDraft(conversation: Conversation, text: string) {
+    drafts.value[conversationKey(conversation)] = text
+    storeConversation(conversation)
   }
 
   /** The messages in a text that came back and were left as they are, and what else it says. */
-  function partsOf(place: Conversation, text: string): { back: Words[], own: string } {
-    const back: Words[] = []
-    let own = text
-    for (const words of returned.get(keyOf(place)) ?? []) {
-      if (!`${own} `.startsWith(`${words.body} `)) continue
-      back.push(words)
-      own = own.slice(words.body.length + 1)
+  function splitDraft(conversation: Conversation, text: string): { failed: PendingMessage[], newText: string } {
+    const failed: PendingMessage[] = []
+    let newText = text
+    for (const message of failedMessages.get(conversationKey(conversation)) ?? []) {
+      if (!`${newText} `.startsWith(`${message.body} `)) continue
+      failed.push(message)
+      newText = newText.slice(message.body.length + 1)
     }
-    return { back, own }
+    return { failed, newText }
   }
 
-  function fill(place: Conversation, back: readonly Words[], own: string) {
-    returned.set(keyOf(place), back)
-    setDraft(place, [...back.map(({ body }) => body), own].filter(Boolean).join(' '))
+  function setFailedMessages(conversation: Conversation, failed: readonly PendingMessage[], newText: string) {
+    failedMessages.set(conversationKey(conversation), failed)
+    setDraft(conversation, [...failed.map(({ body }) => body), newText].filter(Boolean).join(' '))
   }
 
   /** The words stand in their field again, in the order of writing. Whoever has written them twice meant them once. */
-  function giveBack(place: Conversation, words: Words) {
-    const { back, own } = partsOf(place, draftOf(place))
-    if (back.some(({ body }) => body === words.body)) return
-    fill(place, [...back, words].sort((a, b) => a.earlier - b.earlier), own.trim() === words.body ? '' : own)
+  function returnToDraft(conversation: Conversation, message: PendingMessage) {
+    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
+    if (failed.some(({ body }) => body === message.body)) return
+    const allFailed = [...failed, message].sort((a, b) => a.earlier - b.earlier)
+    setFailedMessages(conversation, allFailed, newText.trim() === message.body ? '' : newText)
   }
 
   /** Rejects when the server doesn't take it all: then the rest stands in the field again. */
-  async function send(place: Conversation, text: string, author: Person) {
-    const { back, own } = partsOf(place, text)
-    returned.delete(keyOf(place))
-    const messages = own ? [...back, { id: randomUuid(), body: own, earlier: written++ }] : back
-    await Promise.all(messages.map(words => sendOne(place, words, author)))
+  async function send(conversation: Conversation, text: string, author: Person) {
+    const { failed, newText } = splitDraft(conversation, text)
+    failedMessages.delete(conversationKey(conversation))
+    const messages = newText ? [...failed, { id: randomUuid(), body: newText, earlier: messageCount++ }] : failed
+    await Promise.all(messages.map(message => sendOne(conversation, message, author)))
   }
 
-  async function sendOne(place: Conversation, words: Words, author: Person) {
-    const { readId, topic } = place
-    const { id, body } = words
-    unsent.value.push({ ...words, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
-    keep(place)
+  async function sendOne(conversation: Conversation, message: PendingMessage, author: Person) {
+    const { readId, topic } = conversation
+    const { id, body } = message
+    const createdAt = new Date().toISOString()
+    unsent.value.push({ ...message, groupReadId: readId, topic, author, mine: true, createdAt })
+    storeConversation(conversation)
     try {
-      const message = await inOrder(() =>
+      const savedMessage = await enqueue(() =>
         call('POST /social/reads/:id/messages', { params: { id: readId }, body: { id, body, topic } }))
-      await stored.trigger(message)
-      confirmMessage(message)
+      await messageSaved.trigger(savedMessage)
+      confirmMessage(savedMessage)
     } catch (error) {
-      if (!unsent.value.some(message => message.id === id)) return // It has been heard of in another way.
+      if (!unsent.value.some(other => other.id === id)) return // It has been heard of in another way.
       remove(id)
-      giveBack(place, words)
+      returnToDraft(conversation, message)
       throw error
     }
   }
@@ -138,15 +141,16 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   /** The server has this message. */
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
-    const place = { readId, topic }
-    const others = (back: readonly Words[] = []) => back.filter(words => words.id !== id)
-    const { back, own } = partsOf(place, draftOf(place))
-    if (others(back).length < back.length) fill(place, others(back), own)
+    const conversation = { readId, topic }
+    const key = conversationKey(conversation)
+    const withoutMessage = (messages: readonly PendingMessage[] = []) => messages.filter(message => message.id !== id)
+    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
+    if (withoutMessage(failed).length < failed.length) setFailedMessages(conversation, withoutMessage(failed), newText)
     else {
-      returned.set(keyOf(place), others(returned.get(keyOf(place))))
-      keep(place)
+      failedMessages.set(key, withoutMessage(failedMessages.get(key)))
+      storeConversation(conversation)
     }
   }
 
-  return { unsent, draftOf, setDraft, send, confirmMessage, onMessageSaved: stored.on }
+  return { unsent, draftOf, setDraft, send, confirmMessage, onMessageSaved: messageSaved.on }
 })

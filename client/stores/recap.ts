@@ -10,7 +10,7 @@ export const useRecapStore = defineStore('recap', () => {
   /** For whoever has asked last: a page that lies open over midnight may go on telling of its own day. */
   let lastToday: Day
 
-  const periods = serverRecords(async (period: string) => {
+  const recaps = serverRecords(async (period: string) => {
     const [from, date = from] = period.split('..') as [Day, Day?]
     const recap = await call('GET /recap', { query: { date, today: lastToday, from: from === date ? null : from } })
     // An older server answers for the last day alone, which must not pass for the whole period.
@@ -21,8 +21,8 @@ export const useRecapStore = defineStore('recap', () => {
   /** Asks each time: reading on changes the recap of today. */
   function load(date: Day, today = dayKey(), from = date): Promise<RecapDay> {
     lastToday = today
-    return periods.load(recapPeriodKey(from, date), true)
+    return recaps.load(recapPeriodKey(from, date), true)
   }
 
-  return { days: periods.values, load }
+  return { days: recaps.values, load }
 })

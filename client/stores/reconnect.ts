@@ -5,9 +5,9 @@ import { onlineAgain } from '@/core/api'
 import { useUiStore } from './ui'
 
 /** How long pages wait after they have asked anew, in milliseconds: the first time, the second, and ever after. */
-const waits = [10_000, 20_000, 30_000] as const
+const backoffMs = [10_000, 20_000, 30_000] as const
 /** A connection that has held for so long was no passing one. */
-const calm = 30_000
+const stableAfterMs = 30_000
 
 /**
  * Whether pages may ask anew for what they show, since the connection is back. A single call that never gets through
@@ -16,21 +16,21 @@ const calm = 30_000
 export const useReconnectStore = defineStore('returns', () => {
   const ui = useUiStore()
   const mayRefetch = ref(ui.online)
-  let inRow = 0
+  let refetchCount = 0
   let lastAt = -Infinity
-  let nextAt = -Infinity
+  let nextRefetchAt = -Infinity
 
-  function askAnew() {
+  function allowRefetch() {
     lastAt = performance.now()
-    nextAt = lastAt + (waits[inRow++] ?? waits[2])
+    nextRefetchAt = lastAt + (backoffMs[refetchCount++] ?? backoffMs[2])
     mayRefetch.value = true
   }
-  const { start, stop } = useTimeoutFn(askAnew, () => nextAt - performance.now(), { immediate: false })
+  const { start, stop } = useTimeoutFn(allowRefetch, () => nextRefetchAt - performance.now(), { immediate: false })
 
   /** Whatever came before, the next return is the first one. */
   function resetBackoff() {
-    inRow = 0
-    nextAt = -Infinity
+    refetchCount = 0
+    nextRefetchAt = -Infinity
   }
 
   watch(() => ui.online, online => {
@@ -38,17 +38,17 @@ export const useReconnectStore = defineStore('returns', () => {
     mayRefetch.value = false
     if (!online) return
     const now = performance.now()
-    if (now > lastAt + calm) resetBackoff()
+    if (now > lastAt + stableAfterMs) resetBackoff()
     lastAt = now
-    if (now < nextAt) start()
-    else askAnew()
+    if (now < nextRefetchAt) start()
+    else allowRefetch()
   }, { flush: 'sync' })
 
   onlineAgain.on(() => {
     resetBackoff()
     if (!ui.online || mayRefetch.value) return
     stop()
-    askAnew()
+    allowRefetch()
   })
 
   return { mayRefetch, resetBackoff }

@@ -8,11 +8,11 @@ import { restoreAfterSignIn } from './restoreAfterSignIn'
 
 test('what was being written when the session ended waits for its writer alone', async () => {
   setActivePinia(createPinia())
-  const keep = restoreAfterSignIn<string>()
+  const restoreInput = restoreAfterSignIn<string>()
   const openPage = (id: string) => {
     useAuthStore().me = { id } as CurrentUser
     const [page, text] = [effectScope(), ref('')]
-    page.run(() => keep(text))
+    page.run(() => restoreInput(text))
     return { page, text }
   }
   const endSession = async (writer: string) => {

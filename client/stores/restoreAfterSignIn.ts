@@ -8,12 +8,12 @@ import { readerChanged } from './events'
  * the same reader has signed in and opens it; until then the app remembers it, and nothing is stored.
  */
 export function restoreAfterSignIn<Input>() {
-  let left: { reader: Id, input: Input } | undefined
+  let saved: { readerId: Id, input: Input } | undefined
 
   return (input: Ref<Input>) => {
-    const reader = useAuthStore().me?.id
-    if (left && left.reader === reader) input.value = left.input
-    left = undefined
-    readerChanged.on(() => { if (reader) left = { reader, input: input.value } })
+    const readerId = useAuthStore().me?.id
+    if (saved && saved.readerId === readerId) input.value = saved.input
+    saved = undefined
+    readerChanged.on(() => { if (readerId) saved = { readerId, input: input.value } })
   }
 }

@@ -13,10 +13,10 @@ import { encodeQuery } from '@/utils/browser/query'
 import { booksChanged, bookTextsChanged, readerChanged, workStatusChanged } from './events'
 import { useLibraryStore } from './library'
 
-const mostResults = 40
+const maxResults = 40
 
 /** Who pauses while typing searches for half a title too. What follows within this time still belongs to it. */
-const oneGo = 2000
+const continuedTypingMs = 2000
 
 /** The book search: at first in the server's own catalogue, then in the slower one outside. */
 export const useSearchStore = defineStore('search', () => {
@@ -31,11 +31,11 @@ export const useSearchStore = defineStore('search', () => {
   const error = ref<string | null>(null)
   const recent = ref<string[]>([])
   const genre = ref<Genre | null>(null)
-  const chosenLangs = ref<string[] | null>(null)
+  const selectedLangs = ref<string[] | null>(null)
   /** Until the reader chooses others, the reader's own is among them. */
   const langs = computed({
-    get: () => chosenLangs.value ?? [...new Set(['nl', 'en', translator.locale.value])],
-    set: codes => { chosenLangs.value = codes },
+    get: () => selectedLangs.value ?? [...new Set(['nl', 'en', translator.locale.value])],
+    set: codes => { selectedLangs.value = codes },
   })
   /** A corrected text that has results. */
   const suggestion = ref<string | null>(null)
@@ -48,13 +48,13 @@ export const useSearchStore = defineStore('search', () => {
 
   readerChanged.on(() => {
     query.value = ''
-    showNothing()
+    clearResults()
     recent.value = []
     genre.value = null
-    chosenLangs.value = null
+    selectedLangs.value = null
   })
 
-  function showNothing() {
+  function clearResults() {
     results.value = []
     searched.value = ''
     suggestion.value = null
@@ -65,55 +65,55 @@ export const useSearchStore = defineStore('search', () => {
 
   const init = () => { recent.value = readRecentSearches() }
 
-  function keepRecent(texts: string[]) {
+  function setRecent(texts: string[]) {
     recent.value = texts
     storeRecentSearches(texts)
   }
-  const clearRecent = () => keepRecent([])
+  const clearRecent = () => setRecent([])
 
-  let typed = { text: '', at: 0, before: recent.value }
+  let lastSearch = { text: '', at: 0, before: recent.value }
   function remember(text: string) {
-    const goesOn = recent.value[0] === typed.text && Date.now() - typed.at < oneGo
-      && (text.startsWith(typed.text) || typed.text.startsWith(text))
-    typed = { text, at: Date.now(), before: goesOn ? typed.before : recent.value }
-    keepRecent(addRecentSearch(typed.before, text))
+    const isContinued = recent.value[0] === lastSearch.text && Date.now() - lastSearch.at < continuedTypingMs
+      && (text.startsWith(lastSearch.text) || lastSearch.text.startsWith(text))
+    lastSearch = { text, at: Date.now(), before: isContinued ? lastSearch.before : recent.value }
+    setRecent(addRecentSearch(lastSearch.before, text))
   }
 
-  const question = () =>
+  const searchParams = () =>
     ({ q: query.value.trim(), limit: 20, genre: genre.value, lang: langs.value.join(',') || null })
-  type Question = ReturnType<typeof question>
+  type SearchParams = ReturnType<typeof searchParams>
   /** All that the results depend on: a search is out of date as soon as this is another text. */
-  const paramsKey = () => encodeQuery(question())
+  const paramsKey = () => encodeQuery(searchParams())
 
   /** Searches for what stands in the field. It never fails: `error` tells what went wrong. */
   async function run(text: string) {
-    const wanted = text.trim()
-    if (!wanted) return showNothing()
+    const searchText = text.trim()
+    if (!searchText) return clearResults()
 
-    const asked = question()
+    const params = searchParams()
     const key = paramsKey()
     const isNewest = startCall()
-    const isCurrent = () => isNewest() && query.value.trim() === wanted && paramsKey() === key
+    const isCurrent = () => isNewest() && query.value.trim() === searchText && paramsKey() === key
     loading.value = true
     error.value = null
     remoteLoading.value = false
     try {
-      const local = await loadFresh(() => call('GET /books/search', { query: { ...asked, defer: 'true' } }))
+      const local = await loadFresh(() => call('GET /books/search', { query: { ...params, defer: 'true' } }))
       if (!isCurrent()) return
       results.value = local.results
       library.reapplyPendingStatuses()
       suggestion.value = local.suggestion
-      remember(wanted)
+      remember(searchText)
 
       if (local.pending) {
         if (local.results.length) {
-          searched.value = wanted
+          searched.value = searchText
           loading.value = false
         }
         remoteLoading.value = true
-        await searchOutside(asked, isCurrent)
+        await searchOutside(params, isCurrent)
       }
-      if (isCurrent()) searched.value = wanted
+      if (isCurrent()) searched.value = searchText
     } catch (fault) {
       logUnexpectedError(fault)
       if (isCurrent()) error.value = fault instanceof ApiError ? fault.code : 'unknown'
@@ -126,15 +126,15 @@ export const useSearchStore = defineStore('search', () => {
   }
 
   /** Adds what the outside catalogue knows. Its failure matters only while nothing else has been found. */
-  async function searchOutside(asked: Question, isCurrent: () => boolean) {
+  async function searchOutside(params: SearchParams, isCurrent: () => boolean) {
     try {
-      const remote = await call('GET /books/search/remote', { query: asked })
+      const remote = await call('GET /books/search/remote', { query: params })
       if (!isCurrent()) return
-      const known = new Map(results.value.map(book => [book.id, book]))
-      const found = remote.results.filter(({ id }) => !known.has(id))
+      const knownBooks = new Map(results.value.map(book => [book.id, book]))
+      const newBooks = remote.results.filter(({ id }) => !knownBooks.has(id))
       // Only outside is it known what stands on the cover of some editions.
-      for (const { id, title } of remote.results) Object.assign(known.get(id) ?? {}, { title })
-      results.value.push(...found.slice(0, Math.max(0, mostResults - known.size)))
+      for (const { id, title } of remote.results) Object.assign(knownBooks.get(id) ?? {}, { title })
+      results.value.push(...newBooks.slice(0, Math.max(0, maxResults - knownBooks.size)))
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (error) {
       if (!results.value.length) throw error
@@ -145,8 +145,8 @@ export const useSearchStore = defineStore('search', () => {
   /** Books may have come to the shelves or left them on another device. The results stay where they are. */
   async function refreshStatus() {
     if (!searched.value) return
-    const told = await loadFresh(() => call('GET /books/search', { query: { ...question(), defer: 'true' } }))
-    for (const { id, myStatus, myUserBookId } of told.results) setStatus(id, myStatus, myUserBookId)
+    const response = await loadFresh(() => call('GET /books/search', { query: { ...searchParams(), defer: 'true' } }))
+    for (const { id, myStatus, myUserBookId } of response.results) setStatus(id, myStatus, myUserBookId)
     library.reapplyPendingStatuses()
   }
 

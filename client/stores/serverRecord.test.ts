@@ -29,12 +29,12 @@ test('loads that overlap end on the newest answer, and never take back what is b
   expect(plan.value.value).toEqual({ books: 12, pages: 100 })
 
   void plan.load()
-  const asked = server.calls.at(-1)
+  const overtaken = server.calls.at(-1)
   const changing = plan.change({ books: 20 }, patch({ books: 20 }))
   expect(plan.value.value, 'at once').toEqual({ books: 20, pages: 100 })
   server.call('PATCH /plan').answer({ books: 20 })
   await changing
-  asked?.answer({ books: 12, pages: 150 })
+  overtaken?.answer({ books: 12, pages: 150 })
   await flushPromises()
   expect(plan.value.value, 'the answer knew nothing of the change').toEqual({ books: 20, pages: 100 })
   server.call('GET /plan').answer({ books: 20, pages: 150 })
@@ -114,17 +114,17 @@ test('a load tells its failure only to a page that is still there', async () => 
   const server = fakeServer()
   const scope = effectScope()
   const plan = scope.run(() => serverRecord(() => apiRequest<Plan>('/plan')))
-  const told = vi.fn()
-  plan?.load().catch(told)
+  const onError = vi.fn()
+  plan?.load().catch(onError)
   server.call('GET /plan').refuse('internal', 500)
   await flushPromises()
-  expect([plan?.failed.value, told.mock.calls.length]).toEqual([true, 1])
+  expect([plan?.failed.value, onError.mock.calls.length]).toEqual([true, 1])
 
-  plan?.load().catch(told)
+  plan?.load().catch(onError)
   scope.stop()
   server.call('GET /plan').dropConnection()
   await flushPromises()
-  expect(told).toHaveBeenCalledOnce()
+  expect(onError).toHaveBeenCalledOnce()
 })
 
 test('a known year is asked for again only when something has changed, and stays on show meanwhile', async () => {

@@ -5,11 +5,11 @@ import { optimisticRecord, type OptimisticRecord } from '@/core/optimisticRecord
 import { autoRefetchOnPage } from './autoRefetch'
 import { readerChanged } from './events'
 
-interface RecordOptions<Told> {
+interface RecordOptions<Data> {
   /** Keeps the record fresh where there is more to do than to load. */
   refresh?: () => unknown
   /** Stands in for the record until the server has told it, with what the reader changes meanwhile. */
-  assumed?: Ref<Told>
+  defaults?: Ref<Data>
 }
 
 /**
@@ -17,59 +17,59 @@ interface RecordOptions<Told> {
  * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes. On a page, it
  * is kept fresh from its first load on.
  */
-export function serverRecord<Told extends object>(
-  request: () => Promise<Told>, { refresh, assumed = shallowRef({} as Told) }: RecordOptions<Told> = {},
+export function serverRecord<Data extends object>(
+  request: () => Promise<Data>, { refresh, defaults = shallowRef({} as Data) }: RecordOptions<Data> = {},
 ) {
   const page = getCurrentScope()
-  const value = shallowRef<Told | null>(null)
+  const value = shallowRef<Data | null>(null)
   const failed = ref(false)
-  const loads = ref(0)
-  const loading = computed(() => loads.value > 0)
-  const atFirst = assumed.value
-  let isWanted = false
-  let held = hold()
+  const pendingLoads = ref(0)
+  const loading = computed(() => pendingLoads.value > 0)
+  const initialDefaults = defaults.value
+  let wasRequested = false
+  let current = createRecord()
 
   /** What is still on its way to a record that was forgotten never reaches the next one. */
-  function hold() {
-    const whileHeld = <Value>(target: Ref<Value>) => ({
+  function createRecord() {
+    const whileCurrent = <Value>(target: Ref<Value>) => ({
       get value() { return target.value },
-      set value(next) { if (held === record) target.value = next },
+      set value(next) { if (current === record) target.value = next },
     })
-    const record: OptimisticRecord<Told> = optimisticRecord<Told>(whileHeld(value), whileHeld(assumed))
+    const record: OptimisticRecord<Data> = optimisticRecord<Data>(whileCurrent(value), whileCurrent(defaults))
     return record
   }
 
   /** Forgets the record, with all that is still on its way to it. */
   function clear() {
     value.value = null
-    assumed.value = atFirst
+    defaults.value = initialDefaults
     failed.value = false
-    loads.value = 0
-    held = hold()
+    pendingLoads.value = 0
+    current = createRecord()
   }
   readerChanged.on(clear)
-  autoRefetchOnPage(() => isWanted && (refresh ?? load)())
+  autoRefetchOnPage(() => wasRequested && (refresh ?? load)())
 
-  async function load(): Promise<Told> {
-    const asked = held
-    isWanted = true
+  async function load(): Promise<Data> {
+    const record = current
+    wasRequested = true
     failed.value = false
-    loads.value++
+    pendingLoads.value++
     try {
-      const told = await asked.load(request)
-      if (asked === held) failed.value = false
-      return told
+      const loaded = await record.load(request)
+      if (record === current) failed.value = false
+      return loaded
     } catch (error) {
-      if (asked === held) failed.value = true
-      return await toldToNobody(page, error)
+      if (record === current) failed.value = true
+      return await rejectWhileOnPage(page, error)
     } finally {
-      if (asked === held) loads.value--
+      if (record === current) pendingLoads.value--
     }
   }
 
-  const change: OptimisticRecord<Told>['change'] = (fields, send) => orLoad(held.change(fields, send), load)
+  const change: OptimisticRecord<Data>['change'] = (fields, send) => reloadIfResponseLost(current.change(fields, send), load)
   /** The record has changed in another way: answers on their way are asked for anew. */
-  const invalidate = () => held.invalidate()
+  const invalidate = () => current.invalidate()
 
   return { value, failed, loading, load, change, invalidate, clear }
 }
@@ -78,42 +78,42 @@ export function serverRecord<Told extends object>(
  * Records of one kind, each under its key, such as a year. One that is known isn't asked for again unless forced. On a
  * page, the one asked for last is kept fresh.
  */
-export function serverRecords<Key extends string | number, Told extends object>(request: (key: Key) => Promise<Told>) {
+export function serverRecords<Key extends string | number, Data extends object>(request: (key: Key) => Promise<Data>) {
   const page = getCurrentScope()
-  const values = shallowRef<Partial<Record<Key, Told>>>({})
+  const values = shallowRef<Partial<Record<Key, Data>>>({})
   const failed = shallowRef<Partial<Record<Key, boolean>>>({})
-  const held = new Map<Key, OptimisticRecord<Told>>()
+  const records = new Map<Key, OptimisticRecord<Data>>()
   /** Those that stay on show, but are asked for again by the next load. */
-  const old = new Set<Key>()
-  let latest: Key | undefined
+  const staleKeys = new Set<Key>()
+  let latestKey: Key | undefined
 
-  function recordOf(key: Key): OptimisticRecord<Told> {
-    const known = held.get(key)
-    if (known) return known
+  function recordOf(key: Key): OptimisticRecord<Data> {
+    const existing = records.get(key)
+    if (existing) return existing
 
-    const record: OptimisticRecord<Told> = optimisticRecord<Told>({
+    const record: OptimisticRecord<Data> = optimisticRecord<Data>({
       get value() { return values.value[key] ?? null },
-      set value(told) {
-        if (held.get(key) === record) values.value = { ...values.value, [key]: told }
+      set value(loaded) {
+        if (records.get(key) === record) values.value = { ...values.value, [key]: loaded }
       },
     })
-    held.set(key, record)
+    records.set(key, record)
     return record
   }
 
   function clear() {
     values.value = {}
     failed.value = {}
-    held.clear()
-    old.clear()
+    records.clear()
+    staleKeys.clear()
   }
   readerChanged.on(clear)
-  autoRefetchOnPage(() => latest !== undefined && load(latest, true))
+  autoRefetchOnPage(() => latestKey !== undefined && load(latestKey, true))
 
   /** The record is no longer there for the reader. */
   function forget(key: Key) {
-    held.delete(key)
-    old.delete(key)
+    records.delete(key)
+    staleKeys.delete(key)
     values.value = { ...values.value, [key]: undefined }
   }
 
@@ -121,36 +121,36 @@ export function serverRecords<Key extends string | number, Told extends object>(
     if (!!failed.value[key] !== isFailed) failed.value = { ...failed.value, [key]: isFailed }
   }
 
-  async function load(key: Key, force = false): Promise<Told> {
-    latest = key
-    const known = values.value[key]
-    if (known && !force && !old.has(key)) return known
+  async function load(key: Key, force = false): Promise<Data> {
+    latestKey = key
+    const cached = values.value[key]
+    if (cached && !force && !staleKeys.has(key)) return cached
     const record = recordOf(key)
     markFailed(key, false)
     try {
-      const told = await record.load(() => {
-        old.delete(key)
+      const loaded = await record.load(() => {
+        staleKeys.delete(key)
         return request(key)
       })
-      if (held.get(key) === record) markFailed(key, false)
-      return told
+      if (records.get(key) === record) markFailed(key, false)
+      return loaded
     } catch (error) {
-      if (held.get(key) === record) {
-        old.add(key)
+      if (records.get(key) === record) {
+        staleKeys.add(key)
         markFailed(key, true)
       }
-      return toldToNobody(page, error)
+      return rejectWhileOnPage(page, error)
     }
   }
 
-  const change = <Answer extends Partial<Told> | void>(
-    key: Key, fields: Partial<Told>, send: () => Promise<Answer>,
-  ) => orLoad(recordOf(key).change(fields, send), () => load(key, true))
+  const change = <Result extends Partial<Data> | void>(
+    key: Key, fields: Partial<Data>, send: () => Promise<Result>,
+  ) => reloadIfResponseLost(recordOf(key).change(fields, send), () => load(key, true))
 
   /** Something that the records tell of has changed: they stay on show until the next load, which asks again. */
   function invalidate() {
-    for (const [key, record] of held) {
-      old.add(key)
+    for (const [key, record] of records) {
+      staleKeys.add(key)
       record.invalidate()
     }
   }
@@ -159,7 +159,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
 }
 
 /** When the answer to a change got lost, the server tells what came of it as soon as it can be reached again. */
-function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): Promise<Answer> {
+function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promise<unknown>): Promise<Result> {
   return change.catch(error => {
     if (isNetworkError(error)) {
       const { off } = serverResponded.on(() => {
@@ -172,7 +172,7 @@ function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): 
 }
 
 /** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */
-function toldToNobody(page: EffectScope | undefined, error: unknown): Promise<never> {
+function rejectWhileOnPage(page: EffectScope | undefined, error: unknown): Promise<never> {
   if (page?.active !== false) return Promise.reject(error)
   logUnexpectedError(error)
   return new Promise(() => {})

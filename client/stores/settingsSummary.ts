@@ -19,7 +19,7 @@ interface SettingsSummary {
   markInSearch: boolean | null
 }
 
-const unknown: SettingsSummary = {
+const emptySummary: SettingsSummary = {
   notifCount: null, shelvesLevel: null, warnDisplay: null, warnOnAdd: null, markInSearch: null,
 }
 
@@ -27,16 +27,16 @@ const unknown: SettingsSummary = {
  * What other pages need to know of the settings, such as the list of them; null until it is known. The pages on which
  * they are made keep it current.
  */
-export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
+export const settingsSummary = reactive<SettingsSummary>({ ...emptySummary })
 
 const { loadFresh, invalidate } = staleGuard()
 
-let asking = false
+let isLoadingWarningPrefs = false
 
 readerChanged.on(() => {
-  Object.assign(settingsSummary, unknown)
+  Object.assign(settingsSummary, emptySummary)
   // What was asked for the former reader is never answered.
-  asking = false
+  isLoadingWarningPrefs = false
 })
 
 /** A page has saved something of it: what was asked before no longer counts. */
@@ -62,8 +62,8 @@ function loadWarningPrefs() {
 
 /** Every book on a page may ask how its reader wants to be warned: the server is asked once. */
 export function loadWarningPrefsOnce() {
-  if (asking || settingsSummary.warnDisplay) return
-  asking = true
-  void loadWarningPrefs().finally(() => { asking = false })
+  if (isLoadingWarningPrefs || settingsSummary.warnDisplay) return
+  isLoadingWarningPrefs = true
+  void loadWarningPrefs().finally(() => { isLoadingWarningPrefs = false })
 }
 changedElsewhere.on(() => { if (settingsSummary.warnDisplay) void loadWarningPrefs() })

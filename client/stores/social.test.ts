@@ -29,8 +29,8 @@ async function openStore(...invitations: Invitation[]) {
   const social = useSocialStore()
   await social.load()
   delete server.rules[overviewCall]
-  const open = () => [social.overview?.invitations.map(({ groupReadId }) => groupReadId), social.invites]
-  return { server, social, open }
+  const openInvitations = () => [social.overview?.invitations.map(({ groupReadId }) => groupReadId), social.invites]
+  return { server, social, openInvitations }
 }
 
 beforeEach(async () => {
@@ -40,15 +40,15 @@ beforeEach(async () => {
 })
 
 test('the home screen shows the first read of each kind that goes on, and the next reader none', async () => {
-  const { social, open } = await openStore(emma)
+  const { social, openInvitations } = await openStore(emma)
   expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
-  expect(open()).toEqual([['emma'], 1])
+  expect(openInvitations()).toEqual([['emma'], 1])
   await readerChanged.trigger()
   expect([social.overview, social.invites, social.homeBuddy]).toEqual([null, 0, null])
 })
 
 test('of overlapping loads the latest answer stands, even when a later one failed', async () => {
-  const { server, social, open } = await openStore()
+  const { server, social, openInvitations } = await openStore()
   const [first, second, third] = [social.load(), social.load(), social.load()]
   const [firstCall, secondCall, thirdCall] = server.calls.slice(-3)
   thirdCall?.dropConnection()
@@ -57,23 +57,23 @@ test('of overlapping loads the latest answer stands, even when a later one faile
   await second
   firstCall?.answer(overview(emma, dracula))
   await first
-  expect([open(), social.loading]).toEqual([[['emma'], 1], false])
+  expect([openInvitations(), social.loading]).toEqual([[['emma'], 1], false])
 })
 
 test('invitations that the server did not let go return to their places', async () => {
-  const { server, social, open } = await openStore(emma, dracula)
+  const { server, social, openInvitations } = await openStore(emma, dracula)
   const answers = [social.answer(emma, true), social.answer(dracula, false)]
-  expect(open()).toEqual([[], 0])
+  expect(openInvitations()).toEqual([[], 0])
   server.call(`POST /social/reads/emma/accept?today=${today}`).refuse('not_found', 404)
   await answers[0]
   server.call('POST /social/reads/dracula/decline').dropConnection()
   await answers[1]
-  expect(open()).toEqual([['emma', 'dracula'], 2])
+  expect(openInvitations()).toEqual([['emma', 'dracula'], 2])
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.not_found', 'errors.offline'])
 })
 
 test('an answered invitation stays answered, though only older overviews arrive', async () => {
-  const { server, social, open } = await openStore(emma, dracula)
+  const { server, social, openInvitations } = await openStore(emma, dracula)
   void social.load()
   const older = server.call(overviewCall)
   const answering = social.answer(emma, true)
@@ -83,13 +83,13 @@ test('an answered invitation stays answered, though only older overviews arrive'
   await answering
   older.answer(overview(emma, dracula))
   await flushPromises()
-  expect(open(), 'it is asked for anew').toEqual([['dracula'], 1])
+  expect(openInvitations(), 'it is asked for anew').toEqual([['dracula'], 1])
   expect(useUiStore().toasts).toEqual([])
 
   // Invited once more.
   server.rules[overviewCall] = overview(emma)
   await social.load()
-  expect(open()).toEqual([['emma'], 1])
+  expect(openInvitations()).toEqual([['emma'], 1])
 })
 
 test.each([

@@ -19,25 +19,25 @@ export const useSocialStore = defineStore('social', () => {
   const ui = useUiStore()
 
   /** What the server has told last. */
-  const told = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
-  booksChanged.on(told.invalidate)
+  const serverOverview = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
+  booksChanged.on(serverOverview.invalidate)
   const friends = serverRecord(() => call('GET /social/friends'))
   /** Invitations and recommendations. */
-  const answered = optimisticRemoval(told.invalidate)
+  const removals = optimisticRemoval(serverOverview.invalidate)
   /** How many invitations are open. */
   const invites = ref(0)
 
-  const overview = computed<SocialOverview | null>(() => told.value.value && {
-    ...told.value.value,
-    invitations: told.value.value.invitations.filter(invitation => !answered.has(invitationKey(invitation))),
-    recommendations: told.value.value.recommendations.filter(({ id }) => !answered.has(id)),
+  const overview = computed<SocialOverview | null>(() => serverOverview.value.value && {
+    ...serverOverview.value.value,
+    invitations: serverOverview.value.value.invitations.filter(invitation => !removals.has(invitationKey(invitation))),
+    recommendations: serverOverview.value.value.recommendations.filter(({ id }) => !removals.has(id)),
   })
   const firstRead = (kind: 'buddy' | 'club') =>
     overview.value?.reads.find(read => read.kind === kind && !isFinishedTogether(read)) ?? null
   const homeBuddy = computed(() => firstRead('buddy'))
   const homeReadAlong = computed(() => firstRead('club'))
 
-  const askForCount = responsesInOrder()
+  const startCount = responsesInOrder()
 
   readerChanged.on(() => {
     invites.value = 0
@@ -45,40 +45,40 @@ export const useSocialStore = defineStore('social', () => {
   })
 
   const load = () => dedupeDuringLaunch('social', async () => {
-    const answer = await told.load()
-    answered.clearConfirmed()
+    const loaded = await serverOverview.load()
+    removals.clearConfirmed()
     countInvitations()
-    return answer
+    return loaded
   })
 
   function countInvitations() {
     if (!overview.value) return
     // From now on a count that was asked for earlier is out of date.
-    askForCount()()
+    startCount()()
     invites.value = overview.value.invitations.length
   }
 
   /** Only keeps the badge fresh: a failure is nobody's concern, and the next change of page asks again. */
   const loadInvites = () => dedupeDuringLaunch('socialInvites', async () => {
-    const isNews = askForCount()
+    const isInOrder = startCount()
     const { count } = await call('GET /social/invitations/count')
-    if (isNews()) invites.value = count
+    if (isInOrder()) invites.value = count
   }).catch(ignoreApiError)
 
-  function error(fault: unknown) {
-    logUnexpectedError(fault)
-    ui.toast(socialErrorKey(fault))
+  function showError(error: unknown) {
+    logUnexpectedError(error)
+    ui.toast(socialErrorKey(error))
   }
 
   /** Accepts or declines an invitation. */
   async function answer(invitation: Invitation, accept: boolean) {
-    const answering = answered.hideAndSend(invitationKey(invitation), () => sendAnswer(invitation, accept))
+    const answering = removals.hideAndSend(invitationKey(invitation), () => sendInvitationAnswer(invitation, accept))
     countInvitations()
     try {
       await answering
-    } catch (fault) {
+    } catch (error) {
       countInvitations()
-      error(fault)
+      showError(error)
       return
     }
     // The book comes into the library with the read.
@@ -89,15 +89,15 @@ export const useSocialStore = defineStore('social', () => {
 
   const changeFriends = <Answer>(change: Promise<Answer>) => change.finally(() => {
     friends.invalidate()
-    told.invalidate()
+    serverOverview.invalidate()
   })
 
   /** Yields how the two stand to each other now; null when the server said no. */
   async function requestFriend(userId: Id): Promise<Relation | null> {
     try {
       return (await changeFriends(call('POST /social/friends', { body: { userId } }))).relation
-    } catch (fault) {
-      error(fault)
+    } catch (error) {
+      showError(error)
       return null
     }
   }
@@ -114,31 +114,31 @@ export const useSocialStore = defineStore('social', () => {
   async function block(userId: Id) {
     blocking.value = userId
     try {
-      await forget(userId)
+      await sendBlock(userId)
     } finally {
       blocking.value = null
     }
   }
 
-  async function forget(userId: Id) {
+  async function sendBlock(userId: Id) {
     await changeFriends(call('POST /me/blocks', { body: { userId } }))
     friends.clear()
     void personBlocked.trigger(userId)
     await load().catch(error => {
       ignoreApiError(error)
-      told.clear()
+      serverOverview.clear()
     })
   }
 
   /** Should the server not have taken it, the recommendation returns with the next overview. */
   async function dismissRecommendation(id: Id) {
-    await answered.hideAndSend(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error))
+    await removals.hideAndSend(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(showError))
   }
 
   return {
-    overview, loading: told.loading, failed: told.failed, invites, homeBuddy, homeReadAlong,
+    overview, loading: serverOverview.loading, failed: serverOverview.failed, invites, homeBuddy, homeReadAlong,
     friends: friends.value, friendsFailed: friends.failed, loadFriends: friends.load,
-    load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, blocking, block,
+    load, loadInvites, error: showError, answer, requestFriend, acceptFriend, removeFriend, blocking, block,
     dismissRecommendation,
   }
 })
@@ -146,7 +146,7 @@ export const useSocialStore = defineStore('social', () => {
 const invitationKey = ({ groupReadId, clubId }: Invitation) => `${groupReadId ?? ''}/${clubId ?? ''}`
 
 /** Who declines the current read of a club declines the club. */
-async function sendAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
+async function sendInvitationAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
   const query = { today: dayKey() }
   if (groupReadId) {
     const read = { params: { id: groupReadId } }

@@ -16,19 +16,19 @@ export interface ComparePick {
   friend: string
 }
 
-const firstPick = (): ComparePick => ({ year: null, choice: 'prev', from: '', to: '', friend: '' })
+const initialPick = (): ComparePick => ({ year: null, choice: 'prev', from: '', to: '', friend: '' })
 
 /** Statistics as the server last told them, by what it was asked. */
 export const useStatsStore = defineStore('stats', () => {
-  const answers = serverRecords((question: string) => fetchPath<object>(question))
-  const pick = ref(firstPick())
+  const responses = serverRecords((path: string) => fetchPath<object>(path))
+  const pick = ref(initialPick())
 
-  bookRemoved.on(answers.clear)
-  booksImported.on(answers.clear)
-  readerChanged.on(() => { pick.value = firstPick() })
+  bookRemoved.on(responses.clear)
+  booksImported.on(responses.clear)
+  readerChanged.on(() => { pick.value = initialPick() })
 
-  const cached = <Answer>(question: RequestPath<Answer>) => (answers.values.value[question] ?? null) as Answer | null
-  const get = <Answer>(question: RequestPath<Answer>, force = false) => answers.load(question, force) as Promise<Answer>
+  const cached = <Result>(path: RequestPath<Result>) => (responses.values.value[path] ?? null) as Result | null
+  const get = <Result>(path: RequestPath<Result>, force = false) => responses.load(path, force) as Promise<Result>
 
   return { pick, get, cached }
 })

@@ -22,11 +22,11 @@ export interface Toast {
 }
 
 /** What can be undone stays apart: each has its own way back. */
-const saysSame = ({ key, params, action }: Toast, other: Pick<Toast, 'key' | 'params'>) =>
+const isSameMessage = ({ key, params, action }: Toast, other: Pick<Toast, 'key' | 'params'>) =>
   !action && key === other.key && JSON.stringify(params) === JSON.stringify(other.params)
 
-const toastTime = 4000
-const toastTimeWithAction = 5000
+const toastMs = 4000
+const toastWithActionMs = 5000
 
 export const useUiStore = defineStore('ui', () => {
   const toasts = ref<Toast[]>([])
@@ -36,11 +36,11 @@ export const useUiStore = defineStore('ui', () => {
 
   /** What stands there already isn't said twice, but stays as long again. */
   function toast(key: MessageKey, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
-    const said = action ? undefined : toasts.value.find(shown => saysSame(shown, { key, params }))
-    const id = said?.id ?? ++lastId
-    if (!said) toasts.value.push({ id, key, kind, params, action })
+    const existing = action ? undefined : toasts.value.find(other => isSameMessage(other, { key, params }))
+    const id = existing?.id ?? ++lastId
+    if (!existing) toasts.value.push({ id, key, kind, params, action })
     clearTimeout(timers.get(id))
-    timers.set(id, setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime))
+    timers.set(id, setTimeout(() => dismiss(id), action ? toastWithActionMs : toastMs))
   }
 
   /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */

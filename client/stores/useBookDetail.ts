@@ -8,12 +8,13 @@ import { useLibraryStore } from './library'
 /** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
 export function useBookDetail() {
   const library = useLibraryStore()
-  const told = shallowRef<BookDetail | null>(null)
-  const ownId = ref<Id | null>(null)
+  const loaded = shallowRef<BookDetail | null>(null)
+  const ownBookId = ref<Id | null>(null)
 
   const detail = computed<BookDetail | null>(() => {
-    const myBook = library.books.get(ownId.value ?? '') ?? null
-    return told.value && { ...told.value, myBook, myStatus: myBook?.status ?? null, myUserBookId: myBook?.id ?? null }
+    const myBook = library.books.get(ownBookId.value ?? '') ?? null
+    if (!loaded.value) return null
+    return { ...loaded.value, myBook, myStatus: myBook?.status ?? null, myUserBookId: myBook?.id ?? null }
   })
 
   const startCall = latestOnly()
@@ -23,13 +24,13 @@ export function useBookDetail() {
   /** What was asked for another work meanwhile neither shows nor fails. */
   async function load(id: Id) {
     const isNewest = startCall()
-    if (told.value?.id !== id) told.value = null
+    if (loaded.value?.id !== id) loaded.value = null
     try {
-      const answer = await loadFresh(() => call('GET /books/:id', { params: { id } }))
+      const book = await loadFresh(() => call('GET /books/:id', { params: { id } }))
       if (!isNewest()) return
-      if (answer.myBook) library.mergeBooks([answer.myBook])
-      ownId.value = answer.myBook?.id ?? null
-      told.value = answer
+      if (book.myBook) library.mergeBooks([book.myBook])
+      ownBookId.value = book.myBook?.id ?? null
+      loaded.value = book
     } catch (error) {
       if (isNewest()) throw error
     }
@@ -37,11 +38,11 @@ export function useBookDetail() {
 
   workStatusChanged.on(({ workId, status, userBookId }) => {
     // A book on its way to the shelf has no record yet.
-    if (workId === told.value?.id && (userBookId || !status)) ownId.value = userBookId
+    if (workId === loaded.value?.id && (userBookId || !status)) ownBookId.value = userBookId
   })
 
   function showCover({ coverUrl, coverTint = null }: BookCover) {
-    if (told.value) told.value = { ...told.value, coverUrl, coverTint }
+    if (loaded.value) loaded.value = { ...loaded.value, coverUrl, coverTint }
   }
 
   return { detail, load, showCover }

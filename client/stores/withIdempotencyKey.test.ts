@@ -5,25 +5,25 @@ import { withIdempotencyKey } from './withIdempotencyKey'
 
 test('a thing keeps its id until its answer comes, or another reader', async () => {
   const ids: string[] = []
-  let fault: ApiError | null = new ApiError(0, 'offline')
+  let error: ApiError | null = new ApiError(0, 'offline')
   const add = withIdempotencyKey(async (id, name: string) => {
     ids.push(id)
-    if (fault) throw fault
+    if (error) throw error
     return name
   })
-  const different = () => new Set(ids.splice(0)).size
+  const countDifferentIds = () => new Set(ids.splice(0)).size
 
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
-  expect([ids.length, different()], 'each try goes out twice').toEqual([4, 1])
+  expect([ids.length, countDifferentIds()], 'each try goes out twice').toEqual([4, 1])
   await readerChanged.trigger()
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
   const [id] = ids
 
-  fault = null
+  error = null
   await add('Sky')
   await add('Sea')
   expect(ids.at(-1)).toBe(id)
   await add('Sea')
-  expect(different(), 'two lost, another, and the same name once more').toBe(3)
+  expect(countDifferentIds(), 'two lost, another, and the same name once more').toBe(3)
 })

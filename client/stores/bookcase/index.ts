@@ -25,13 +25,13 @@ function readShelfPeriod(): ShelfPeriod {
 
 /** What stands in the bookcase, and how it is arranged. */
 export const useShelfStore = defineStore('shelf', () => {
-  const assumed = shallowRef<ShelfSettings>(defaultShelfSettings)
-  const { value: settings, ...record } = serverRecord(() => call('GET /shelf/settings'), { assumed })
-  const { emptyShelves, outdateShelves, arrange, ...shelves } = useShelves()
+  const defaults = shallowRef<ShelfSettings>(defaultShelfSettings)
+  const { value: settings, ...record } = serverRecord(() => call('GET /shelf/settings'), { defaults })
+  const { emptyShelves, invalidateShelves, arrange, ...shelves } = useShelves()
   const period = ref<ShelfPeriod>('quarter')
   const periodLoaded = ref(false)
 
-  const current = computed(() => settings.value ?? assumed.value)
+  const current = computed(() => settings.value ?? defaults.value)
   const skin = computed<SkinId>(() => isSkinId(current.value.skin) ? current.value.skin : 'basis')
 
   readerChanged.on(() => {
@@ -46,10 +46,10 @@ export const useShelfStore = defineStore('shelf', () => {
     periodLoaded.value = true
   }
 
-  function setPeriod(chosen: ShelfPeriod) {
-    period.value = chosen
+  function setPeriod(newPeriod: ShelfPeriod) {
+    period.value = newPeriod
     periodLoaded.value = true
-    writeStoredText(periodKey, chosen)
+    writeStoredText(periodKey, newPeriod)
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', record.load)
@@ -67,18 +67,18 @@ export const useShelfStore = defineStore('shelf', () => {
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
     const move = { tab: key, userBookId, slot: target }
-    const isFirst = current.value.sort !== 'manual'
+    const isFirstMove = current.value.sort !== 'manual'
     return arrange(key, idsOf(layout), async () => {
-      let arranged: ShelfLayout = []
+      let savedLayout: ShelfLayout = []
       // The move itself makes the order manual on the server, which has to hear of all such changes one after another.
       await record.change({ sort: 'manual' }, async () => {
         // Another device may have made an order by hand meanwhile, which this one would replace: the book joins it.
-        const isOvertaken = isFirst && (await call('GET /shelf/settings')).sort === 'manual'
-        const body = { ...move, ...(before && !isOvertaken && { layout: idsOf(before) }) }
-        const answer = await call('PUT /shelf/place', { body }).finally(outdateShelves)
-        arranged = answer.layout
+        const hasOtherLayout = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
+        const body = { ...move, ...(before && !hasOtherLayout && { layout: idsOf(before) }) }
+        const { layout } = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
+        savedLayout = layout
       })
-      return arranged
+      return savedLayout
     })
   }
 

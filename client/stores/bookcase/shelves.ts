@@ -17,96 +17,98 @@ import { booksOnShelf, isBuiltInShelf, slotsOfLayout, slotsOfBooks, type ShelfSl
 export function useShelves() {
   const library = useLibraryStore()
   /** By tab key or own shelf's id. */
-  const places = shallowRef<Record<string, ShelfSlots>>({})
+  const slots = shallowRef<Record<string, ShelfSlots>>({})
   /** As the server told them last. */
-  const told = shallowRef<Record<string, number>>({})
-  const ownShelves = ref<CustomShelf[]>([])
+  const serverCounts = shallowRef<Record<string, number>>({})
+  const customShelves = ref<CustomShelf[]>([])
   const customLoaded = ref(false)
   /** The tab on show. */
   const tab = ref('read')
 
   /** The books of each tab that has been loaded, as the library knows them now. */
-  const tabs = computed<Readonly<Record<string, UserBook[]>>>(former => {
+  const tabs = computed<Readonly<Record<string, UserBook[]>>>(previousTabs => {
     const { books } = library
-    return Object.fromEntries(Object.entries(places.value)
-      .map(([key, onTab]) => [key, booksOnShelf(key, onTab, books, former?.[key])]))
+    return Object.fromEntries(Object.entries(slots.value)
+      .map(([key, tabSlots]) => [key, booksOnShelf(key, tabSlots, books, previousTabs?.[key])]))
   })
 
   /** Whoever can look at a shelf can count its books. */
   const counts = computed<Readonly<Record<string, number>>>(() => ({
-    ...told.value,
+    ...serverCounts.value,
     ...Object.fromEntries(Object.entries(tabs.value).map(([key, { length }]) => [key, length])),
   }))
-  const custom = computed(() => ownShelves.value
+  const custom = computed(() => customShelves.value
     .map(shelf => ({ ...shelf, count: tabs.value[shelf.id]?.length ?? shelf.count })))
 
   let arrangements = new OptimisticSequencer<Record<string, ShelfSlots>>()
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
-  booksImported.on(() => { places.value = {} })
+  booksImported.on(() => { slots.value = {} })
 
   function emptyShelves() {
-    places.value = {}
-    told.value = {}
-    ownShelves.value = []
+    slots.value = {}
+    serverCounts.value = {}
+    customShelves.value = []
     customLoaded.value = false
     tab.value = 'read'
     arrangements = new OptimisticSequencer()
   }
 
   async function loadTab(key: string): Promise<UserBook[]> {
-    const books = await askForTab(key)
+    const books = await fetchTab(key)
     // The answer counts every shelf: one that holds another number of books has changed on another device.
     for (const [other, { length }] of Object.entries(tabs.value)) {
-      if (length !== (told.value[other] ?? length)) askForTab(other).catch(ignoreApiError)
+      if (length !== (serverCounts.value[other] ?? length)) fetchTab(other).catch(ignoreApiError)
     }
     return books
   }
 
-  const askForTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const answer = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
+  const fetchTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
+    const { items, counts: newCounts } = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // Deleted on another device.
         if (isNotFound(error)) dropShelf(key)
         throw error
       })
-    const arrangement = arrangementOf(key)
-    const arranged = arrangements.isPending(key) && arrangement.value
-    library.mergeBooks(answer.items)
-    places.value = { ...places.value, [key]: slotsOfBooks(answer.items) }
-    const moves = library.pendingStatusChanges()
-    told.value = withMoves(answer.counts, moves)
-    moves.forEach(follow)
+    const slotsOfTab = tabSlotsOf(key)
+    const pendingArrangement = arrangements.isPending(key) && slotsOfTab.value
+    library.mergeBooks(items)
+    slots.value = { ...slots.value, [key]: slotsOfBooks(items) }
+    const statusChanges = library.pendingStatusChanges()
+    serverCounts.value = applyStatusChanges(newCounts, statusChanges)
+    statusChanges.forEach(addToShelfOfStatus)
     // A book that has just been given another place stays there.
-    if (arranged) arrangement.value = arranged
+    if (pendingArrangement) slotsOfTab.value = pendingArrangement
     return tabs.value[key] ?? []
   })
 
   /** A book with another status stands first on another shelf, unless it has been there before. */
-  function follow({ book }: BookStatusChange) {
+  function addToShelfOfStatus({ book }: BookStatusChange) {
     const key = tabOf(book.status)
-    const known = places.value[key]
-    if (known && !known.has(book.id)) places.value = { ...places.value, [key]: new Map([[book.id, null], ...known]) }
+    const shelfSlots = slots.value[key]
+    if (!shelfSlots || shelfSlots.has(book.id)) return
+    slots.value = { ...slots.value, [key]: new Map([[book.id, null], ...shelfSlots]) }
   }
-  bookStatusChanged.on(follow)
+  bookStatusChanged.on(addToShelfOfStatus)
 
   /** Takes a book that has left the library off every shelf. */
   function forget(userBookId: Id) {
-    places.value = Object.fromEntries(Object.entries(places.value)
-      .map(([key, known]) => [key, new Map([...known].filter(([id]) => id !== userBookId))]))
+    slots.value = Object.fromEntries(Object.entries(slots.value)
+      .map(([key, shelfSlots]) => [key, new Map([...shelfSlots].filter(([id]) => id !== userBookId))]))
   }
   bookRemoved.on(({ userBookId }) => {
-    const ownOnes = Object.entries(places.value).filter(([key, known]) => !isBuiltInShelf(key) && known.has(userBookId))
+    const customSlots = Object.entries(slots.value)
+      .filter(([key, shelfSlots]) => !isBuiltInShelf(key) && shelfSlots.has(userBookId))
     forget(userBookId)
     // Another reading of the work may have taken its place.
-    for (const [key] of ownOnes) askForTab(key).catch(ignoreApiError)
+    for (const [key] of customSlots) fetchTab(key).catch(ignoreApiError)
   })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    ownShelves.value = await loadFresh(() => call('GET /shelves'))
+    customShelves.value = await loadFresh(() => call('GET /shelves'))
     customLoaded.value = true
-    const isThere = (key: string) => isBuiltInShelf(key) || custom.value.some(({ id }) => id === key)
-    for (const key of [tab.value, ...Object.keys(places.value)]) if (!isThere(key)) dropShelf(key)
+    const exists = (key: string) => isBuiltInShelf(key) || custom.value.some(({ id }) => id === key)
+    for (const key of [tab.value, ...Object.keys(slots.value)]) if (!exists(key)) dropShelf(key)
     return custom.value
   })
 
@@ -116,7 +118,7 @@ export function useShelves() {
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
     const shelf = await addShelf(name, userBookIds).finally(invalidate)
     // A list that was loaded meanwhile may have it already.
-    ownShelves.value = [...ownShelves.value.filter(({ id }) => id !== shelf.id), shelf]
+    customShelves.value = [...customShelves.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
   }
 
@@ -139,40 +141,42 @@ export function useShelves() {
   }
 
   function dropShelf(key: string) {
-    ownShelves.value = ownShelves.value.filter(({ id }) => id !== key)
-    places.value = Object.fromEntries(Object.entries(places.value).filter(([known]) => known !== key))
+    customShelves.value = customShelves.value.filter(({ id }) => id !== key)
+    slots.value = Object.fromEntries(Object.entries(slots.value).filter(([otherKey]) => otherKey !== key))
     if (tab.value === key) tab.value = 'read'
   }
 
   /** The places of a tab as one value that changes as a whole. */
-  const arrangementOf = (key: string) => ({
+  const tabSlotsOf = (key: string) => ({
     get value() {
-      return { [key]: places.value[key] ?? new Map<Id, null>() }
+      return { [key]: slots.value[key] ?? new Map<Id, null>() }
     },
     set value({ [key]: arranged }: Record<string, ShelfSlots>) {
-      const ids = [...places.value[key]?.keys() ?? []]
-      places.value = { ...places.value, [key]: new Map(ids.map(id => [id, arranged?.get(id) ?? null])) }
+      const ids = [...slots.value[key]?.keys() ?? []]
+      slots.value = { ...slots.value, [key]: new Map(ids.map(id => [id, arranged?.get(id) ?? null])) }
     },
   })
 
   /** Shows a layout that the reader made by hand, while it is being sent. */
   const arrange = (key: string, layout: ShelfLayout, send: () => Promise<ShelfLayout>) =>
-    patchOptimistically(arrangements, arrangementOf(key), { [key]: slotsOfLayout(layout) }, async () =>
+    patchOptimistically(arrangements, tabSlotsOf(key), { [key]: slotsOfLayout(layout) }, async () =>
       ({ [key]: slotsOfLayout(await send()) }))
 
   return {
-    tabs, counts, custom, customLoaded, tab, emptyShelves, outdateShelves: invalidate, arrange,
+    tabs, counts, custom, customLoaded, tab, emptyShelves, invalidateShelves: invalidate, arrange,
     loadTab, forget, loadCustom, createCustom, replaceCustomBooks, deleteCustom,
   }
 }
 
 /** The server counts a book where it knows it to be. */
-function withMoves(counts: Record<string, number>, moves: readonly BookStatusChange[]): Record<string, number> {
-  const moved = { ...counts }
-  const add = (key: string, change: 1 | -1) => { moved[key] = (moved[key] ?? 0) + change }
-  for (const { book, from } of moves) {
+function applyStatusChanges(
+  counts: Record<string, number>, changes: readonly BookStatusChange[],
+): Record<string, number> {
+  const updatedCounts = { ...counts }
+  const add = (key: string, difference: 1 | -1) => { updatedCounts[key] = (updatedCounts[key] ?? 0) + difference }
+  for (const { book, from } of changes) {
     if (from) add(tabOf(from), -1)
     add(tabOf(book.status), 1)
   }
-  return moved
+  return updatedCounts
 }

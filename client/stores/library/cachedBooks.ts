@@ -12,13 +12,13 @@ import { withUnsentPositions } from './unsent'
  */
 export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   const books = shallowRef(new Map<Id, UserBook>())
-  const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: serialQueue() })
+  const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), enqueue: serialQueue() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
   function changesOf(id: Id) {
-    const known = changes.get(id) ?? newChanges()
-    changes.set(id, known)
-    return known
+    const bookChanges = changes.get(id) ?? newChanges()
+    changes.set(id, bookChanges)
+    return bookChanges
   }
 
   function emptyBooks() {
@@ -28,25 +28,25 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
 
   /** The one door for records: whoever follows the books is told once, however many there are. */
   function setBooks(records: readonly UserBook[], isNew = false) {
-    const moves: BookStatusChange[] = []
-    const known = books.value
+    const statusChanges: BookStatusChange[] = []
     for (const book of records) {
-      const from = known.get(book.id)?.status ?? null
+      const from = books.value.get(book.id)?.status ?? null
       // A book that is seen for the first time has been where it is all along.
-      if (from ? from !== book.status : isNew) moves.push({ book, from })
-      known.set(book.id, book)
+      const hasChanged = from ? from !== book.status : isNew
+      if (hasChanged) statusChanges.push({ book, from })
+      books.value.set(book.id, book)
     }
     triggerRef(books)
-    for (const move of moves) {
-      void bookStatusChanged.trigger(move)
-      markWork(move.book.book.id)
+    for (const change of statusChanges) {
+      void bookStatusChanged.trigger(change)
+      announceWorkStatus(change.book.book.id)
     }
   }
 
   function dropBook(id: Id, workId?: Id) {
     books.value.delete(id)
     triggerRef(books)
-    if (workId) markWork(workId)
+    if (workId) announceWorkStatus(workId)
   }
 
   /** The latest first. */
@@ -55,51 +55,51 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     .sort((a, b) => b.rereadIndex - a.rereadIndex)
 
   /** Lists of works say where the latest reading of each stands. */
-  function markWork(workId: Id) {
+  function announceWorkStatus(workId: Id) {
     const [latest] = readingsOf(workId)
     void workStatusChanged.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
   }
 
-  const asLeftHere = (told: UserBook) => withUnsentPositions(told, unsent.value)
+  const withUnsentPosition = (loaded: UserBook) => withUnsentPositions(loaded, unsent.value)
 
-  function withChanges(told: UserBook): UserBook {
-    const sequencer = changes.get(told.id)?.sequencer
-    const known = sequencer && books.value.get(told.id)
-    return known ? sequencer.refresh(known, told) : told
+  function withPendingChanges(loaded: UserBook): UserBook {
+    const sequencer = changes.get(loaded.id)?.sequencer
+    const current = sequencer && books.value.get(loaded.id)
+    return current ? sequencer.refresh(current, loaded) : loaded
   }
 
   /** Takes in what the server tells, but for what the reader is changing right now. */
-  function mergeBooks(told: readonly UserBook[]): UserBook[] {
+  function mergeBooks(loaded: readonly UserBook[]): UserBook[] {
     // Mostly there is nothing to add, and thousands come at once.
-    const asLeft = unsent.value.length ? told.map(asLeftHere) : told
-    const records = changes.size ? asLeft.map(withChanges) : [...asLeft]
+    const positioned = unsent.value.length ? loaded.map(withUnsentPosition) : loaded
+    const records = changes.size ? positioned.map(withPendingChanges) : [...positioned]
     setBooks(records)
     return records
   }
 
   /** Changes reach the server in their order, and a failure takes back only what no later one has touched. */
-  async function changeBook<Answer>(
-    id: Id, fields: Partial<UserBook>, send: () => Promise<Answer>, bookOf: (answer: Answer) => UserBook,
-  ): Promise<Answer> {
-    const known = books.value.get(id)
-    if (!known) {
-      const answer = await send()
-      setBooks([asLeftHere(bookOf(answer))])
-      return answer
+  async function changeBook<Result>(
+    id: Id, fields: Partial<UserBook>, send: () => Promise<Result>, toBook: (result: Result) => UserBook,
+  ): Promise<Result> {
+    const book = books.value.get(id)
+    if (!book) {
+      const result = await send()
+      setBooks([withUnsentPosition(toBook(result))])
+      return result
     }
 
-    const { sequencer, inOrder } = changesOf(id)
-    const { id: turn, before } = sequencer.begin(known, fields)
-    setBooks([{ ...known, ...fields }])
+    const { sequencer, enqueue } = changesOf(id)
+    const { id: patchId, before } = sequencer.begin(book, fields)
+    setBooks([{ ...book, ...fields }])
     try {
-      const answer = await inOrder(send)
+      const result = await enqueue(send)
       const current = books.value.get(id)
-      if (current) setBooks([sequencer.resolve(turn, current, asLeftHere(bookOf(answer)))])
-      return answer
+      if (current) setBooks([sequencer.resolve(patchId, current, withUnsentPosition(toBook(result)))])
+      return result
     } catch (error) {
       const current = books.value.get(id)
       // It may be kept, and sent later.
-      if (current) setBooks([asLeftHere(sequencer.reject(turn, current, before))])
+      if (current) setBooks([withUnsentPosition(sequencer.reject(patchId, current, before))])
       throw error
     }
   }
@@ -112,7 +112,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   })
 
   /** For works that have just been loaded: the server knows nothing yet of a change that is under way. */
-  const reapplyPendingStatuses = () => pendingStatusChanges().forEach(({ book }) => markWork(book.book.id))
+  const reapplyPendingStatuses = () => pendingStatusChanges().forEach(({ book }) => announceWorkStatus(book.book.id))
 
   return {
     books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,

@@ -12,7 +12,7 @@ import { withToday, withUnsentMinutes } from './unsent'
 interface Library {
   unsent: Ref<ReadingEntry[]>
   books: Ref<ReadonlyMap<Id, UserBook>>
-  mergeBooks: (told: readonly UserBook[]) => unknown
+  mergeBooks: (loaded: readonly UserBook[]) => unknown
   pendingStatusChanges: () => BookStatusChange[]
   loadFresh: StaleGuard['loadFresh']
 }
@@ -20,79 +20,80 @@ interface Library {
 /** The part of the library that the home screen shows. */
 export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh }: Library) {
   /** As the server told it; what has become of its books since then, `reading` says. */
-  const toldHome = shallowRef<HomeData | null>(null)
-  const home = computed(() => toldHome.value && withUnsentMinutes(toldHome.value, unsent.value))
-  const choice = serverRecord(() => call('GET /home/books'))
-  booksChanged.on(choice.invalidate)
-  const loads = ref(0)
-  const homeLoading = computed(() => loads.value > 0)
+  const loadedHome = shallowRef<HomeData | null>(null)
+  const home = computed(() => loadedHome.value && withUnsentMinutes(loadedHome.value, unsent.value))
+  const homeChoice = serverRecord(() => call('GET /home/books'))
+  booksChanged.on(homeChoice.invalidate)
+  const pendingLoads = ref(0)
+  const homeLoading = computed(() => pendingLoads.value > 0)
 
   const reading = computed(() => (home.value?.reading ?? [])
     .flatMap(({ id }) => books.value.get(id) ?? [])
     .filter(({ status }) => status === 'reading'))
 
   /** The server suggests what was read last. Until it does, one tap on home would lead on in another book. */
-  const suggested = computed(() => reading.value.reduce<UserBook | undefined>(
+  const suggestedBook = computed(() => reading.value.reduce<UserBook | undefined>(
     (latest, book) => (book.lastReadAt ?? '') > (latest?.lastReadAt ?? '') ? book : latest,
-    reading.value.find(({ id }) => id === choice.value.value?.automatic),
+    reading.value.find(({ id }) => id === homeChoice.value.value?.automatic),
   ))
-  const homeBooks = computed<HomeBooks | null>(() => toldHome.value && choice.value.value && {
-    automatic: suggested.value?.id ?? null,
-    chosen: choice.value.value.chosen.filter(id => reading.value.some(book => book.id === id)),
+  const homeBooks = computed<HomeBooks | null>(() => loadedHome.value && homeChoice.value.value && {
+    automatic: suggestedBook.value?.id ?? null,
+    chosen: homeChoice.value.value.chosen.filter(id => reading.value.some(book => book.id === id)),
   })
 
   const startCall = responsesInOrder()
 
-  personBlocked.on(id => { toldHome.value &&= withoutLinesOf(id, toldHome.value) })
+  personBlocked.on(id => { loadedHome.value &&= withoutBadgesOf(id, loadedHome.value) })
 
   function emptyHome() {
-    toldHome.value = null
-    loads.value = 0
+    loadedHome.value = null
+    pendingLoads.value = 0
   }
 
   const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
-    const isNews = startCall()
-    loads.value++
+    const isInOrder = startCall()
+    pendingLoads.value++
     try {
-      const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), choice.load()])
-      if (isNews()) {
+      const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), homeChoice.load()])
+      if (isInOrder()) {
         mergeBooks(data.reading)
-        toldHome.value = data
-        pendingStatusChanges().forEach(follow)
+        loadedHome.value = data
+        pendingStatusChanges().forEach(addStartedBook)
       }
       return data
     } finally {
-      loads.value--
+      pendingLoads.value--
     }
   })
 
   /** Chooses up to two books for the home screen. */
   const setHomeBooks = (chosen: Id[]) =>
-    choice.change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
+    homeChoice.change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
 
   /**
    * Takes in a day as the server tells it, with the book whose reading is in it. What has been sent may have begun the
    * evening before, of which the answer tells nothing.
    */
-  function setToday(today: TodayStatus, read?: UserBook, sent: readonly ReadingEntry[] = []) {
-    if (!toldHome.value) return
-    const home = withUnsentMinutes(toldHome.value, sent)
-    const reading = home.reading.filter(({ id }) => id !== read?.id)
-    toldHome.value = withToday({ ...home, ...(read && { reading: [read, ...reading] }) }, today)
+  function setToday(today: TodayStatus, book?: UserBook, sentReadings: readonly ReadingEntry[] = []) {
+    if (!loadedHome.value) return
+    const home = withUnsentMinutes(loadedHome.value, sentReadings)
+    const otherBooks = home.reading.filter(({ id }) => id !== book?.id)
+    loadedHome.value = withToday({ ...home, ...(book && { reading: [book, ...otherBooks] }) }, today)
   }
 
   /** A book that the reader begins stands first. */
-  function follow({ book }: BookStatusChange) {
-    if (!toldHome.value || book.status !== 'reading') return
-    const { reading } = toldHome.value
-    if (!reading.some(({ id }) => id === book.id)) toldHome.value = { ...toldHome.value, reading: [book, ...reading] }
+  function addStartedBook({ book }: BookStatusChange) {
+    if (!loadedHome.value || book.status !== 'reading') return
+    const { reading } = loadedHome.value
+    if (reading.some(({ id }) => id === book.id)) return
+    loadedHome.value = { ...loadedHome.value, reading: [book, ...reading] }
   }
-  bookStatusChanged.on(follow)
+  bookStatusChanged.on(addStartedBook)
 
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, emptyHome }
 }
 
-function withoutLinesOf(friend: Id, home: HomeData): HomeData {
-  const friends = home.badges.friends.filter(({ user }) => user.id !== friend)
+function withoutBadgesOf(friendId: Id, home: HomeData): HomeData {
+  const friends = home.badges.friends.filter(({ user }) => user.id !== friendId)
   return { ...home, badges: { ...home.badges, friends } }
 }

@@ -34,7 +34,7 @@ export const useLibraryStore = defineStore('library', () => {
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
   /** Others hear of it when the server has dealt with a change. */
-  const changing = <Answer>(change: Promise<Answer>) => change.finally(() => { void booksChanged.trigger() })
+  const announceChange = <Result>(change: Promise<Result>) => change.finally(() => { void booksChanged.trigger() })
 
   /** What was read and the server may not know of. */
   const unsent = shallowRef<ReadingEntry[]>([])
@@ -68,15 +68,15 @@ export const useLibraryStore = defineStore('library', () => {
   })
 
   async function get(id: Id, force = false): Promise<UserBook> {
-    const known = books.value.get(id)
-    if (known && !force) return known
+    const cachedBook = books.value.get(id)
+    if (cachedBook && !force) return cachedBook
     try {
-      const told = await loadFresh(() => call('GET /library/:id', { params: { id } }))
-      const [book = told] = mergeBooks([told])
+      const loaded = await loadFresh(() => call('GET /library/:id', { params: { id } }))
+      const [book = loaded] = mergeBooks([loaded])
       return book
     } catch (error) {
       // The reader has removed it meanwhile.
-      if (known && !books.value.has(id)) return known
+      if (cachedBook && !books.value.has(id)) return cachedBook
       throw error
     }
   }
@@ -89,25 +89,25 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
     const book = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
-    const added = changing(sendBook(book)).catch(error => {
-      if (error instanceof ApiError && error.code === 'already_in_library') void takeIn(bookId)
+    const addedBook = await announceChange(sendBook(book)).catch(error => {
+      if (error instanceof ApiError && error.code === 'already_in_library') void loadExistingBook(bookId)
       throw error
     })
-    return remember(await added)
+    return remember(addedBook)
   }
 
   /** A work came to the shelves on another device: now every list of works says so. */
-  async function takeIn(workId: Id) {
+  async function loadExistingBook(workId: Id) {
     const work = await loadFresh(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreApiError)
     if (work?.myBook) remember(work.myBook)
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => changing(retryOnce(() => call('PATCH /library/:id', { params: { id }, body })))
-    const answer = await changeBook(id, fields, send, withoutBadges)
-    if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
-    return books.value.get(id) ?? withoutBadges(answer)
+    const send = () => announceChange(retryOnce(() => call('PATCH /library/:id', { params: { id }, body })))
+    const savedBook = await changeBook(id, fields, send, withoutBadges)
+    if (fields.status === 'read') finishBadges.value[id] = savedBook.newBadges
+    return books.value.get(id) ?? withoutBadges(savedBook)
   }
 
   /** Begins a book that stands on another shelf, unless another device has moved it on, and perhaps finished it. */
@@ -119,11 +119,11 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** A work is private with all its readings. */
   async function setPrivate(book: UserBook, isPrivate: boolean) {
-    const marked = { private: isPrivate }
-    const send = () => changing(call('PUT /library/:id/private', { params: { id: book.id }, body: marked }))
-    await changeBook(book.id, marked, send, () => ({ ...books.value.get(book.id) ?? book, ...marked }))
-    const others = readingsOf(book.book.id).filter(({ id }) => id !== book.id)
-    setBooks(others.map(reading => ({ ...reading, ...marked })))
+    const privacy = { private: isPrivate }
+    const send = () => announceChange(call('PUT /library/:id/private', { params: { id: book.id }, body: privacy }))
+    await changeBook(book.id, privacy, send, () => ({ ...books.value.get(book.id) ?? book, ...privacy }))
+    const otherReadings = readingsOf(book.book.id).filter(({ id }) => id !== book.id)
+    setBooks(otherReadings.map(reading => ({ ...reading, ...privacy })))
   }
 
   /** The reader sees a work under another cover from now on. */
@@ -133,7 +133,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value.get(id)?.book.id) {
-    await changing(retryOnce(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
+    await announceChange(retryOnce(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
       // Removed on another device: that is what the reader wants.
       if (!isNotFound(error)) throw error
     })
@@ -144,7 +144,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   const reread = async (id: Id) =>
-    remember(await changing(call('POST /library/:id/reread', { params: { id } })))
+    remember(await announceChange(call('POST /library/:id/reread', { params: { id } })))
 
   return {
     books, finishBadges, ...readings, ...home, readingsOf, pendingStatusChanges, reapplyPendingStatuses,

@@ -39,14 +39,14 @@ const readFor = (minutes: number) => stopSession(
   newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - minutes * 60_000))
 
 /** The server has counted the session. */
-const counted = (progressPage: number, id?: string) => ({
+const savedSession = (progressPage: number, id?: string) => ({
   userBook: userBook({ progressPage, lastReadAt: new Date(Date.now() - 300).toISOString() }),
   today: { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 },
   session: { id },
   newBadges: [],
 })
 
-const kept = () => Object.keys(localStorage).filter(key => key.startsWith('ruvo.unsent.'))
+const storedKeys = () => Object.keys(localStorage).filter(key => key.startsWith('ruvo.unsent.'))
 
 beforeEach(() => {
   localStorage.clear()
@@ -61,7 +61,7 @@ test('a session without an answer is sent again under its id, by its own reader 
   const session = readFor(12)
   const first = library.saveSession(session, 10)
   const second = library.saveSession(session, 25)
-  server.call('POST /sessions').answer(counted(10, session.sessionId))
+  server.call('POST /sessions').answer(savedSession(10, session.sessionId))
   await first
   await flushPromises()
   const lost = server.call('POST /sessions')
@@ -74,9 +74,9 @@ test('a session without an answer is sent again under its id, by its own reader 
   const sending = library.sendUnsent('mara')
   expect(posts().at(-1)).not.toBe(lost)
   expect(posts().at(-1)?.body).toEqual(lost.body)
-  posts().at(-1)?.answer(counted(25, session.sessionId))
+  posts().at(-1)?.answer(savedSession(25, session.sessionId))
   expect(await sending).toEqual([])
-  expect(kept()).toEqual([])
+  expect(storedKeys()).toEqual([])
 })
 
 test('what the device keeps counts on the device, and once', async () => {
@@ -89,12 +89,12 @@ test('what the device keeps counts on the device, and once', async () => {
   await library.loadHome()
   expect(shown(), 'home was loaded without it').toEqual([20, true, 25])
 
-  server.rules[`GET /home?date=${today.date}`] = home({ reading: [counted(10).userBook], today: counted(10).today })
+  server.rules[`GET /home?date=${today.date}`] = home({ reading: [savedSession(10).userBook], today: savedSession(10).today })
   await library.loadHome()
   expect(shown(), 'only the answer was lost').toEqual([20, true, 25])
 
   const again = library.sendUnsent('mara')
-  server.call('POST /sessions').answer(counted(25, session.sessionId))
+  server.call('POST /sessions').answer(savedSession(25, session.sessionId))
   await again
   void library.saveSession(session, 30)
   expect(shown(), 'another page of it').toEqual([20, true, 30])
@@ -139,10 +139,10 @@ test.for([
   const saving = library.saveSession(session, 25)
   expect(shown()).toEqual(both)
   server.call('POST /sessions').answer({
-    ...counted(25, session.sessionId), today: { ...counted(25).today, date: '2025-03-04', currentStreak: 5 },
+    ...savedSession(25, session.sessionId), today: { ...savedSession(25).today, date: '2025-03-04', currentStreak: 5 },
   })
   await saving
-  expect([kept(), shown()]).toEqual([[], both])
+  expect([storedKeys(), shown()]).toEqual([[], both])
 })
 
 test('a session that was paused overnight shows its page without a connection, too', async () => {
@@ -152,7 +152,7 @@ test('a session that was paused overnight shows its page without a connection, t
   const session = stopSession(resumeSession(lastNight, Date.now() - 600_000))
   const stopping = library.saveSession(session, 10)
   const lastReadAt = new Date(2025, 2, 4).toISOString()
-  server.call('POST /sessions').answer({ ...counted(10, session.sessionId), userBook: userBook({ lastReadAt }) })
+  server.call('POST /sessions').answer({ ...savedSession(10, session.sessionId), userBook: userBook({ lastReadAt }) })
   await stopping
   library.saveSession(session, 25).catch(() => {})
   expect(shown().at(-1)).toBe(25)
@@ -192,9 +192,9 @@ test('what an app from before has left unsent arrives', async () => {
   localStorage.setItem('ruvo.unsent.old', JSON.stringify({ readerId: 'mara', session }))
   const sending = library.sendUnsent('mara')
   expect(server.call('POST /sessions').body).toEqual(session)
-  server.call('POST /sessions').answer(counted(25, 'old'))
+  server.call('POST /sessions').answer(savedSession(25, 'old'))
   await sending
-  expect(kept()).toEqual([])
+  expect(storedKeys()).toEqual([])
 })
 
 test('a session of a book that is gone is given up and named', async () => {
@@ -208,7 +208,7 @@ test('a session of a book that is gone is given up and named', async () => {
   server.call('POST /sessions').refuse('not_found', 404)
   expect(await sending).toMatchObject([{ code: 'not_found' }])
   expect(shown()).toEqual([8, false, 10])
-  expect(kept()).toEqual([])
+  expect(storedKeys()).toEqual([])
 })
 
 test('progress typed on a dead line stands, and is sent later with its moment', async () => {
@@ -227,12 +227,12 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   const refusedByHotspot = library.sendUnsent('mara')
   post().answer('Log in first', 400)
   await refusedByHotspot
-  expect(kept(), 'its login page has taken nothing').toHaveLength(1)
+  expect(storedKeys(), 'its login page has taken nothing').toHaveLength(1)
 
   const sending = library.sendUnsent('mara')
-  post().answer(counted(30))
+  post().answer(savedSession(30))
   expect(await sending).toEqual([])
-  expect([shown(), kept()]).toEqual([[20, true, 30], []])
+  expect([shown(), storedKeys()]).toEqual([[20, true, 30], []])
 })
 
 test('minutes alone leave the book where another device has read on to', async () => {
@@ -241,13 +241,13 @@ test('minutes alone leave the book where another device has read on to', async (
   expect(shown()).toEqual([20, true, 10])
   const { body, answer } = server.call('POST /library/emma/progress')
   expect(body).not.toHaveProperty('page')
-  answer(counted(150))
+  answer(savedSession(150))
   await typed
   expect(shown()).toEqual([20, true, 150])
 })
 
 test.for([
-  ['has been confirmed', 0, (post: Call) => post.answer(counted(54)), true],
+  ['has been confirmed', 0, (post: Call) => post.answer(savedSession(54)), true],
   ['has been refused', 0, (post: Call) => post.refuse('invalid_body'), true],
   ['still has no answer', 0, (post: Call) => post.dropConnection(), false],
   ['has had none for two days', 48, (post: Call) => post.dropConnection(), true],
@@ -265,7 +265,7 @@ test.for([
   await flushPromises()
   expect(server.names().includes('POST /library/emma/progress')).toBe(isSent)
   expect(shown()[2]).toBe(45)
-  if (isSent) server.call('POST /library/emma/progress').answer(counted(45))
+  if (isSent) server.call('POST /library/emma/progress').answer(savedSession(45))
   await sending
 })
 
@@ -274,5 +274,5 @@ test('progress that is refused goes back to what it was', async () => {
   const typed = library.progress('emma', 30, 12)
   server.call('POST /library/emma/progress').refuse('invalid_body')
   await expect(typed).rejects.toMatchObject({ code: 'invalid_body' })
-  expect([shown(), kept()]).toEqual([[8, false, 10], []])
+  expect([shown(), storedKeys()]).toEqual([[8, false, 10], []])
 })

@@ -22,35 +22,35 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   const auth = useAuthStore()
   /** The latest answer to a session with each book; the summary takes its entry. */
   const stopped = ref<Record<Id, SessionResult>>({})
-  let sendReading = createOutbox(take)
+  let sendReading = createOutbox(applySaved)
 
   function emptyReadings() {
     stopped.value = {}
     unsent.value = []
-    sendReading = createOutbox(take)
+    sendReading = createOutbox(applySaved)
   }
 
-  function take(result: ProgressResult | SessionResult, readerId: Id) {
-    const sent = unsent.value.filter(({ id }) => 'session' in result && id === result.session.id)
+  function applySaved(result: ProgressResult | SessionResult, readerId: Id) {
+    const sentReadings = unsent.value.filter(({ id }) => 'session' in result && id === result.session.id)
     unsent.value = unsentReadings(readerId)
     void booksChanged.trigger()
     if ('session' in result) stopped.value[result.userBook.id] = result
     mergeBooks([result.userBook])
-    setToday(result.today, result.userBook, sent)
+    setToday(result.today, result.userBook, sentReadings)
   }
 
   async function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
-    const answer = sendReading(readerId, reading)
+    const result = sendReading(readerId, reading)
     unsent.value = unsentReadings(readerId)
     try {
-      return await answer
+      return await result
     } catch (error) {
       if (!willBeRetried(error)) unsent.value = unsentReadings(readerId)
       throw error
     }
   }
 
-  function showPlace(userBookId: Id) {
+  function showUnsentPosition(userBookId: Id) {
     const book = books.value.get(userBookId)
     if (book) setBooks([withUnsentPositions(book, unsent.value)])
   }
@@ -60,11 +60,11 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
    * stays where the reader has put it, be it in another window or before the app was closed.
    */
   function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
-    const place = endPage === undefined ? findUnsentSession(state.readerId, state.sessionId) : { endPage, percent }
-    const record = sessionRecord(state, place?.endPage ?? state.startPage, place?.percent ?? undefined)
-    const answer = send(state.readerId, { ...record, save: nextSaveNumber() })
-    showPlace(state.userBookId)
-    return answer
+    const position = endPage === undefined ? findUnsentSession(state.readerId, state.sessionId) : { endPage, percent }
+    const record = sessionRecord(state, position?.endPage ?? state.startPage, position?.percent ?? undefined)
+    const result = send(state.readerId, { ...record, save: nextSaveNumber() })
+    showUnsentPosition(state.userBookId)
+    return result
   }
 
   /**
@@ -80,28 +80,31 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     }
     // Other changes of the book go first, and may never be answered.
     storeUnsent(readerId, reading)
-    const place = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
-    return changeBook(userBookId, place, () => send(readerId, reading), answer => answer.userBook)
+    const position = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
+    return changeBook(userBookId, position, () => send(readerId, reading), result => result.userBook)
   }
 
   /** Sends what the device still keeps of a reader. Yields why some of it will never be saved. */
   async function sendUnsent(readerId: Id): Promise<unknown[]> {
-    const refusals: unknown[] = []
-    const kept = unsentReadings(readerId)
+    const finalErrors: unknown[] = []
+    const unsentAtStart = unsentReadings(readerId)
     // Another window may have sent what this one still counts.
-    if (unsent.value.length > kept.length) unsent.value = kept
-    for (const { id, userBookId } of kept) {
+    if (unsent.value.length > unsentAtStart.length) unsent.value = unsentAtStart
+    for (const { id, userBookId } of unsentAtStart) {
       // Meanwhile it may have arrived, or been given another end page.
-      const reading = unsentReadings(readerId).find(unsent => unsent.id === id)
+      const reading = unsentReadings(readerId).find(entry => entry.id === id)
       if (!reading) continue
-      const answer = send(readerId, reading)
-      showPlace(userBookId)
-      await answer.catch(error => { if (!unsent.value.some(other => other.id === id)) refusals.push(error) })
+      const result = send(readerId, reading)
+      showUnsentPosition(userBookId)
+      await result.catch(error => {
+        const willRetry = unsent.value.some(entry => entry.id === id)
+        if (!willRetry) finalErrors.push(error)
+      })
     }
     // What is on the screen may have been asked for before.
-    const left = new Set(unsentReadings(readerId).map(({ id }) => id))
-    if (kept.some(({ id }) => !left.has(id))) void changedElsewhere.trigger()
-    return refusals
+    const remainingIds = new Set(unsentReadings(readerId).map(({ id }) => id))
+    if (unsentAtStart.some(({ id }) => !remainingIds.has(id))) void changedElsewhere.trigger()
+    return finalErrors
   }
 
   return { stopped, saveSession, progress, sendUnsent, emptyReadings }

@@ -24,9 +24,9 @@ export const useReviewStore = defineStore('review', () => {
   /** The book's own rating when the draft last heard of it. */
   let bookRating: number | null | undefined
   /** As it was last posted. */
-  let posted: BookReview | null = null
+  let savedReview: BookReview | null = null
   /** Asking and posting take turns: no answer then tells of less than what has been posted here. */
-  let inTurn = serialQueue()
+  let enqueue = serialQueue()
 
   /** The former book's draft goes at once, however long the answer for this one takes. */
   function switchToBook(id: Id | null) {
@@ -40,24 +40,24 @@ export const useReviewStore = defineStore('review', () => {
   readerChanged.on(() => {
     switchToBook(null)
     saving.value = false
-    inTurn = serialQueue()
+    enqueue = serialQueue()
   })
 
   /** Opens the review of a book. Its own rating is left out where it isn't known. */
   async function load(id: Id, rating?: number | null): Promise<BookReview> {
     switchToBook(id)
-    followBook(rating)
+    updateBookRating(rating)
     if (loaded.value) return draft.value
 
     const saved = await loadSavedReview(id)
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
-    posted = saved
+    savedReview = saved
     bookRating ??= saved?.rating ?? null
-    const unsent = findUnsentReview(auth.me?.id ?? '', id, posted)
-    draft.value = draftOf(unsent?.draft ?? saved)
+    const unsent = findUnsentReview(auth.me?.id ?? '', id, savedReview)
+    draft.value = toDraft(unsent?.draft ?? saved)
     // The answer may not know yet of stars that were given to the book a moment ago.
-    if (bookRating !== unsent?.bookRating) fill({ rating: bookRating })
+    if (bookRating !== unsent?.bookRating) updateDraft({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
@@ -69,41 +69,41 @@ export const useReviewStore = defineStore('review', () => {
   changedElsewhere.on(() => {
     // Of several questions that wait, one is enough.
     const isNewest = startCall()
-    return inTurn(async () => { if (isNewest()) await takeNewer() })
+    return enqueue(async () => { if (isNewest()) await mergeNewerReview() })
   })
 
   /** What was changed here since the last posting stays. */
-  async function takeNewer() {
+  async function mergeNewerReview() {
     const id = userBookId.value
     if (!id || !loaded.value) return
-    const news = await newsOf(id).catch(ignoreApiError)
-    if (!news || !isOpen(id)) return
-    const { saved, rating } = news
-    const told = { ...draftOf(saved), rating }
-    draft.value = mergeEdits(draft.value, { ...draftOf(posted), rating: bookRating ?? null }, told)
+    const newer = await loadReviewWithRating(id).catch(ignoreApiError)
+    if (!newer || !isOpen(id)) return
+    const { saved, rating } = newer
+    const newerDraft = { ...toDraft(saved), rating }
+    draft.value = mergeEdits(draft.value, { ...toDraft(savedReview), rating: bookRating ?? null }, newerDraft)
     bookRating = rating
-    posted = saved
+    savedReview = saved
     void bookRated.trigger({ userBookId: id, rating })
-    if (JSON.stringify(draft.value) !== JSON.stringify(told)) keep()
+    if (JSON.stringify(draft.value) !== JSON.stringify(newerDraft)) storeDraft()
   }
 
   /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
-  function followBook(rating: number | null | undefined) {
+  function updateBookRating(rating: number | null | undefined) {
     if (rating === undefined) return
-    if (rating !== bookRating) fill({ rating })
+    if (rating !== bookRating) updateDraft({ rating })
     bookRating = rating
   }
 
-  const fill = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
+  const updateDraft = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
 
   function change(fields: Partial<BookReview>) {
-    fill(fields)
-    keep()
+    updateDraft(fields)
+    storeDraft()
   }
 
-  function keep() {
+  function storeDraft() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
+    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: savedReview, bookRating })
   }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
@@ -121,23 +121,23 @@ export const useReviewStore = defineStore('review', () => {
   async function save(): Promise<BookReview | undefined> {
     const [id, readerId] = [userBookId.value, auth.me?.id]
     if (!id || !loaded.value) return
-    let sent = draft.value
+    let sentDraft = draft.value
     saving.value = true
     try {
-      const saved = await inTurn(async () => {
+      const saved = await enqueue(async () => {
         // Who writes with two devices posts with both, before either has been looked at anew.
-        await takeNewer()
+        await mergeNewerReview()
         // While this waited, another book may have been opened.
-        if (isOpen(id)) sent = draft.value
-        return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
+        if (isOpen(id)) sentDraft = draft.value
+        return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
       })
       if (readerId) removeUnsentReview(readerId, id)
       if (id === userBookId.value) {
         bookRating = saved.rating
-        posted = saved
+        savedReview = saved
         // What was written after the press on the button isn't lost.
-        if (draft.value === sent) draft.value = draftOf(saved)
-        else keep()
+        if (draft.value === sentDraft) draft.value = toDraft(saved)
+        else storeDraft()
       }
       return saved
     } finally {
@@ -155,13 +155,13 @@ export const useReviewStore = defineStore('review', () => {
 const timeoutMs = 5000
 
 /** A book that has no review yet may have been given stars. */
-async function newsOf(id: Id) {
+async function loadReviewWithRating(id: Id) {
   const saved = await loadSavedReview(id, timeoutMs)
   const { rating } = saved ?? await call('GET /library/:id', { params: { id }, timeoutMs })
   return { saved, rating }
 }
 
-const draftOf = (review: BookReview | null): BookReview =>
+const toDraft = (review: BookReview | null): BookReview =>
   ({ ...emptyReviewDraft(), ...review, visibility: review?.visibility ?? 'friends' })
 
 /** The server takes exactly these; its answers may hold more. */

@@ -11,24 +11,25 @@ export interface UnsentReview {
 }
 
 /** Each reader of a device finds only their own: one for each book. */
-const keyOf = (readerId: Id, userBookId: Id) => `ruvo.unsentReview.${readerId}/${userBookId}`
+const storageKey = (readerId: Id, userBookId: Id) => `ruvo.unsentReview.${readerId}/${userBookId}`
 
 export const storeUnsentReview = (readerId: Id, review: UnsentReview) =>
-  writeStoredJson(keyOf(readerId, review.userBookId), review)
-export const removeUnsentReview = (readerId: Id, userBookId: Id) => writeStoredJson(keyOf(readerId, userBookId), null)
+  writeStoredJson(storageKey(readerId, review.userBookId), review)
+export const removeUnsentReview = (readerId: Id, userBookId: Id) =>
+  writeStoredJson(storageKey(readerId, userBookId), null)
 
 /** The stars of a review are those of its book, and change with them. */
-const withoutStars = (review: BookReview | null) => JSON.stringify(review && { ...review, rating: null })
+const contentWithoutRating = (review: BookReview | null) => JSON.stringify(review && { ...review, rating: null })
 
 /** Null also when the review has been posted elsewhere since. */
 export function findUnsentReview(readerId: Id, userBookId: Id, saved: BookReview | null): UnsentReview | null {
-  moveOnlyReview(readerId)
-  const kept = readStoredJson<UnsentReview>(keyOf(readerId, userBookId))
-  return kept && withoutStars(kept.saved) === withoutStars(saved) ? kept : null
+  migrateSingleReview(readerId)
+  const stored = readStoredJson<UnsentReview>(storageKey(readerId, userBookId))
+  return stored && contentWithoutRating(stored.saved) === contentWithoutRating(saved) ? stored : null
 }
 
 /** Devices used to keep a single one for each reader, whichever book it was about. */
-function moveOnlyReview(readerId: Id) {
+function migrateSingleReview(readerId: Id) {
   const key = `ruvo.unsentReview.${readerId}`
   const review = readStoredJson<UnsentReview>(key)
   if (!review) return
