@@ -69,7 +69,7 @@ test.for([
   ['a hotspot that requires a login', 'Log in', 511, { status: 511, code: 'offline' }],
   ['a proxy that rejects large photos', '<h1>Too large</h1>', 413, { status: 413, code: 'unknown' }],
   ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
-] as const)('a response from %s doesn\'t count as one from the server', async ([, body, status, failure]) => {
+] as const)('%s doesn\'t count as a response from the server', async ([, body, status, failure]) => {
   const heard = vi.fn()
   const hooks = [serverResponded.on(heard), changeSaved.on(heard), sessionExpired.on(heard)]
   const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]

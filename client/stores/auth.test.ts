@@ -16,7 +16,7 @@ const jonas = { id: 'jonas', settings } as CurrentUser
 const onReaderChange = vi.fn()
 readerChanged.on(onReaderChange)
 
-/** As after a reload: the page has forgotten everything, the device has not. */
+/** Creates new stores, as after a reload. Data on the device is kept. */
 function startPage() {
   setActivePinia(createPinia())
   return useAuthStore()
@@ -34,7 +34,7 @@ async function signedIn(user = mara) {
   return { server, auth }
 }
 
-test('overlapping settings end on the last choice, whichever answer comes first', async () => {
+test('the last of overlapping changes wins, whichever response arrives first', async () => {
   const { server, auth } = await signedIn()
   const first = auth.patchSettings({ theme: 'roman' })
   const firstCall = server.call('PATCH /me/settings')
@@ -55,7 +55,7 @@ test('overlapping settings end on the last choice, whichever answer comes first'
   expect(auth.settings).toMatchObject({ theme: 'cozy', pageTurn: false })
 })
 
-test('an answer that was asked for before a setting was changed doesn\'t undo it', async () => {
+test('a stale response doesn\'t undo a changed setting', async () => {
   const { server, auth } = await signedIn()
   delete server.rules['GET /me']
   const loading = auth.load(true)
@@ -68,7 +68,7 @@ test('an answer that was asked for before a setting was changed doesn\'t undo it
   expect(auth.settings?.theme).toBe('roman')
 })
 
-test('a sign-out that never reached the server is told before anybody is signed in again', async () => {
+test('sends a sign-out that failed again before it loads the reader', async () => {
   const { server, auth } = await signedIn()
   const leaving = auth.logout()
   server.call('POST /auth/logout').dropConnection()
@@ -89,7 +89,7 @@ test('a sign-out that never reached the server is told before anybody is signed 
   expect(server.names().slice(-2)).toEqual(['GET /me', 'GET /me'])
 })
 
-test('before somebody else signs in, the server hears who has left, by the token of that session', async () => {
+test('sends a pending sign-out with its own token before another reader signs in', async () => {
   const server = fakeServer({ 'POST /auth/login': { ...mara, token: 'of mara' } })
   const auth = startPage()
   await auth.login('mara', 'secret')
@@ -114,7 +114,7 @@ test('before somebody else signs in, the server hears who has left, by the token
   expect([server.names().at(-1), token(), auth.me?.id]).toEqual(['POST /auth/login', 'Bearer of jonas', 'jonas'])
 })
 
-test('what was on its way to the former reader never arrives', async () => {
+test('pending calls of the previous reader never settle', async () => {
   const { server, auth } = await signedIn()
   const arrived = vi.fn()
   apiRequest('/home').then(arrived, arrived)
@@ -135,7 +135,7 @@ test('what was on its way to the former reader never arrives', async () => {
   expect(auth.me).toMatchObject({ id: 'jonas', settings: { theme: 'basis' } })
 })
 
-test('stores are emptied when a reader leaves, and not when a guest comes', async () => {
+test('clears the stores when a reader\'s session ends, but not when a guest signs in', async () => {
   const server = fakeServer()
   const guest = startPage()
   const loading = guest.load()
@@ -158,7 +158,7 @@ test('stores are emptied when a reader leaves, and not when a guest comes', asyn
   expect(onReaderChange).toHaveBeenCalledTimes(2)
 })
 
-test('stores are emptied when another tab has signed somebody else in', async () => {
+test('clears the stores when another reader has signed in in another tab', async () => {
   const { server, auth } = await signedIn()
   rememberReader('jonas')
   server.rules['GET /me'] = jonas
@@ -166,7 +166,7 @@ test('stores are emptied when another tab has signed somebody else in', async ()
   expect(onReaderChange).toHaveBeenCalledOnce()
 })
 
-test('a failed load leaves the reader signed in, and the next one asks no more', async () => {
+test('a failed reload keeps the reader signed in', async () => {
   const { server, auth } = await signedIn()
   delete server.rules['GET /me']
   const load = auth.load(true)

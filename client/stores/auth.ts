@@ -22,24 +22,24 @@ export interface Registration {
 
 export type ProfileChange = Calls['PATCH /me']['body']
 
-/** Who leaves doesn't wait longer for the server to hear of it, in milliseconds: it can be told later. */
+/** Readers who sign out don't wait longer than this for the server. The request can be repeated later. */
 const signOutTimeoutMs = 5000
 
-/** Who is signed in. */
+/** The signed-in reader with their settings. */
 export const useAuthStore = defineStore('auth', () => {
   const me = ref<CurrentUser | null>(null)
   const loaded = ref(false)
   const signedIn = computed(() => me.value !== null)
   const settings = computed(() => me.value?.settings ?? null)
-  /** The server could not say at the start who is here. As soon as it can, the app starts afresh. */
+  /** Whether the first request for the reader failed. The app reloads as soon as the server can be reached. */
   const isReaderUnknown = ref(false)
 
-  /** The answer to a deletion got lost: that the session has ended tells that the account was deleted. */
+  /** Whether the response to an account deletion got lost. If the session has then ended, the account was deleted. */
   const isDeletionUnconfirmed = ref(false)
 
   let patches = new OptimisticSequencer<UserSettings>()
   const { loadFresh, invalidate } = staleGuard()
-  /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
+  /** Counts sign-ins and sign-outs, so that earlier responses from `/me` are ignored. */
   let sessionChanges = 0
 
   function setReader(user: CurrentUser) {
@@ -55,15 +55,15 @@ export const useAuthStore = defineStore('auth', () => {
     rememberReader(null)
     me.value = null
     if (previousId) clearReaderData()
-    // Only with it can the server still be told which session has ended.
+    // A pending sign-out request still needs the token.
     if (!isSignOutPending()) await forgetToken()
   }
 
-  /** Nothing of the former reader stays: not what the stores hold, nor what is still on its way. */
+  /** Clears all stores and drops pending calls, so that the next reader sees nothing of the previous one. */
   function clearReaderData() {
     abandonPendingCalls()
     forgetLaunchLoads()
-    // They stand on the device, whether anybody has opened the search yet or not.
+    // Recent searches are stored on the device, and the search store may not exist yet.
     storeRecentSearches([])
     patches = new OptimisticSequencer()
     void readerChanged.trigger()
@@ -92,7 +92,7 @@ export const useAuthStore = defineStore('auth', () => {
     })
   }
 
-  /** The reader as the server knows them, but for the settings that are being changed right now. */
+  /** Returns the loaded reader with the pending changes to their settings. */
   function withPendingSettings(user: CurrentUser): CurrentUser {
     if (me.value?.id !== user.id) return user
     return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
@@ -103,7 +103,7 @@ export const useAuthStore = defineStore('auth', () => {
     signIn(() => call('POST /auth/login', { body: { login, password }, survivesSignOut: true }))
 
   async function signIn(send: () => Promise<SignedIn>) {
-    // Told of it later, the server would end the new session.
+    // If this request were sent later, it would end the new session.
     if (isSignOutPending()) await sendSignOut()
     const user = await saveToken(await send())
     sessionChanges++
@@ -121,7 +121,7 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** All wait for the same call: a second one could end the session of whoever signs in after the first. */
+  /** Callers share one request, because a second one could end the session of the next reader. */
   let pendingSignOut: Promise<void> | null = null
   const sendSignOut = () => pendingSignOut ??= (async () => {
     await call('POST /auth/logout', { survivesSignOut: true, timeoutMs: signOutTimeoutMs })
@@ -129,7 +129,7 @@ export const useAuthStore = defineStore('auth', () => {
     await forgetToken()
   })().finally(() => { pendingSignOut = null })
 
-  /** Signs out on this device alone; for a session that the server has ended already. */
+  /** Signs out without telling the server, for a session that it has already ended. */
   function forgetSession() {
     sessionChanges++
     return removeReader()
@@ -140,11 +140,11 @@ export const useAuthStore = defineStore('auth', () => {
       isDeletionUnconfirmed.value ||= isNetworkError(error)
       throw error
     })
-    // The server has ended all sessions. On a phone the key store takes longer than the reader, who is gone at once.
+    // The server has ended all sessions. Don't wait for the phone's key store, which is slow.
     void forgetSession()
   }
 
-  /** Shows the change at once. It stays when the server agrees, and only what failed is taken back. */
+  /** Shows the change at once, and rolls back only this change if it fails. */
   async function patchSettings(patch: Partial<UserSettings>) {
     if (!me.value) return
     const { id, before } = patches.begin(me.value.settings, patch)
@@ -160,7 +160,7 @@ export const useAuthStore = defineStore('auth', () => {
 
   const patchProfile = (body: ProfileChange) => updateMeFrom(call('PATCH /me', { body }))
 
-  /** A change that the server answers with the reader. The settings have a call of their own. */
+  /** Updates the reader from the response to a change. Settings are left out, since they are changed separately. */
   async function updateMeFrom(change: Promise<CurrentUser>) {
     const user = await change.finally(invalidate)
     me.value = { ...user, settings: me.value?.settings ?? user.settings }
@@ -178,7 +178,7 @@ function forgetToken() {
   return forgetSessionToken()
 }
 
-/** The phone app keeps the token of its session; a browser has a cookie and is given none. */
+/** Stores the session token, which only the phone app gets. Browsers use a cookie. */
 async function saveToken({ token, ...user }: SignedIn): Promise<CurrentUser> {
   if (token) {
     setSessionToken(token)

@@ -15,7 +15,7 @@ afterEach(() => { vi.useRealTimers() })
 
 const open = (setup: () => unknown) => mount({ setup() { setup() }, render: () => null })
 
-test('a page is loaded anew after midnight, with its reader, the connection and news from elsewhere', async () => {
+test('refetches at midnight, when the reader or connection returns, and after changes elsewhere', async () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
   const load = vi.fn()
   open(() => useAutoRefetch(load))
@@ -32,14 +32,14 @@ test('a page is loaded anew after midnight, with its reader, the connection and 
   }
   expect(load).toHaveBeenCalledTimes(3)
 
-  // Nobody has asked for it: its failure is no news.
+  // Errors of background refetches aren't shown.
   load.mockRejectedValue(new ApiError(500, 'internal'))
   await changedElsewhere.trigger()
   await vi.advanceTimersByTimeAsync(0)
   expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
 })
 
-test('one call that never gets through is asked again ever more patiently, until the device says that it is back', async () => {
+test('delays between refetches grow while one request keeps failing, until the device is online again', async () => {
   vi.useFakeTimers()
   const ui = useUiStore()
   const startedAt = Date.now()
@@ -49,7 +49,7 @@ test('one call that never gets through is asked again ever more patiently, until
     loadTimes.push((Date.now() - startedAt) / 1000)
     if (isReachable) return
     ui.online = false
-    setTimeout(() => { ui.online = true }, 5000) // Other calls are answered.
+    setTimeout(() => { ui.online = true }, 5000) // Other requests succeed.
   }))
   ui.online = false
   await nextTick()
@@ -68,7 +68,7 @@ test('one call that never gets through is asked again ever more patiently, until
   expect(loadTimes.slice(6)).toEqual([158])
 })
 
-test('what a page has loaded is kept fresh while it is there, and what a store holds only when asked for', async () => {
+test('refetches records made on an open page, but not those of stores', async () => {
   const request = () => vi.fn((_?: number) => Promise.resolve({}))
   const [plan, unseen, year, shelf] = [request(), request(), request(), request()]
   const useShelf = defineStore('shelf of a page', () => ({ load: serverRecord(shelf).load }))

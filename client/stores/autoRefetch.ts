@@ -5,8 +5,8 @@ import { useReconnectStore } from './reconnect'
 import { useUiStore } from './ui'
 
 /**
- * Loads anew what a page shows: it may lie open over midnight, and for days, while its reader has no connection, or
- * reads on with another device, be it in the other hand. A record made on the page does so by itself.
+ * Refetches the data of an open page when a part of the day begins, when the connection or the reader is back, and
+ * after changes on other devices. Records that are made on the page do so by themselves.
  */
 export function useAutoRefetch(load: () => unknown) {
   const ui = useUiStore()
@@ -20,11 +20,11 @@ export function useAutoRefetch(load: () => unknown) {
   }
   const changes = ref(0)
   changedElsewhere.on(() => { changes.value++ })
-  // Whoever comes back gives several reasons at once.
+  // One watcher for all reasons, since several occur at once when the reader comes back.
   watch([useCurrentTime(), () => reconnect.mayRefetch, changes], () => { if (ui.online) void refresh() })
 }
 
-/** Does so only for what is made on a page. A store outlives the page that first needs it, and nobody may look. */
+/** Refetches only if called during a page's setup. Stores outlive pages, so their data may not be visible. */
 export function autoRefetchOnPage(load: () => unknown) {
   const page = getCurrentInstance() as { scope?: EffectScope } | null
   if (page && page.scope === getCurrentScope()) useAutoRefetch(load)

@@ -8,6 +8,6 @@ test.for([
   [{ contract: '1' }, { state: 'unknown' }],
   [{}, { state: 'unknown' }],
   [null, { state: 'unknown' }],
-])('a server that answers %j', ([answer, check]) => {
+])('compares the API version of the page with the response %j', ([answer, check]) => {
   expect(contractCheck({ expectedContract: 1 }, answer as Parameters<typeof contractCheck>[1])).toEqual(check)
 })

@@ -12,7 +12,7 @@ export type BuildCheck =
   | { state: 'ok' | 'unknown' }
   | { state: 'older' | 'newer', server: number, page: number }
 
-/** Whether server and page speak the same version of the API. */
+/** Compares the API versions of the server and the page. */
 export function contractCheck(build: Pick<BuildInfo, 'expectedContract'>, version: Partial<VersionInfo> | null): BuildCheck {
   const server = version?.contract
   const page = build.expectedContract

@@ -13,7 +13,7 @@ const listCall = `GET /challenges?today=${today}`
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a new challenge is there at once, the list follows', async () => {
+test('starting a challenge returns its id and reloads the list', async () => {
   const server = fakeServer({ [listCall]: { badgesEarned: 3 } })
   const challenges = useChallengesStore()
   const starting = challenges.start('bingo', 'season')
@@ -31,7 +31,7 @@ test('a new challenge is there at once, the list follows', async () => {
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.challenge_exists'])
 })
 
-test('of overlapping loads the latest answer stands', async () => {
+test('overlapping loads end with the response to the latest successful one', async () => {
   const server = fakeServer()
   const challenges = useChallengesStore()
   const loads = [challenges.load(), challenges.load(), challenges.load()]

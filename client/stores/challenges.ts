@@ -10,23 +10,23 @@ import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 import { withIdempotencyKey } from './withIdempotencyKey'
 
-/** The reader's challenges. It reports its failures itself and never throws. */
+/** The reader's challenges. Its functions show errors themselves and never reject. */
 export const useChallengesStore = defineStore('challenges', () => {
   const ui = useUiStore()
   const overview = serverRecord(() => call('GET /challenges', { query: { today: dayKey() } }))
   booksChanged.on(overview.invalidate)
-  /** What is being started, such as `abc` or `bingo:season`. */
+  /** The challenge that is being started, such as `abc` or `bingo:season`. */
   const starting = ref<string | null>(null)
   readerChanged.on(() => { starting.value = null })
 
   const load = () => overview.load().then(() => {}, ui.apiError)
-  /** While the reader looks at them. */
+  /** Refetches in the background, so it doesn't show a toast on failure. */
   const refresh = () => overview.load().then(() => {}, ui.refreshError)
 
   const createChallenge = withIdempotencyKey((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
     call('POST /challenges', { body: { id, ...body } }))
 
-  /** Yields the id of the new challenge; null when there is none. */
+  /** Returns the id of the new challenge, or null on failure. */
   async function start(kind: ChallengeKind, template?: BingoTemplate): Promise<Id | null> {
     starting.value = template ? `${kind}:${template}` : kind
     const today = dayKey()

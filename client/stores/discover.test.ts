@@ -16,7 +16,7 @@ const bestsellers = () => ({
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('pressed twice a book is added once, pressed again it is taken off', async () => {
+test('adds a book only once after a double press, and removes it after a later one', async () => {
   const server = fakeServer({ 'GET /library/mine': userBook('tbr'), 'DELETE /library/mine': undefined })
   const discover = useDiscoverStore()
   void discover.toggleWant(work)
@@ -30,7 +30,7 @@ test('pressed twice a book is added once, pressed again it is taken off', async 
   expect([discover.added, server.names().at(-1)]).toEqual([{}, 'DELETE /library/mine'])
 })
 
-test('a book that was begun keeps its history, and shows where it stands', async () => {
+test('doesn\'t remove a book that the reader has started elsewhere, but shows its status', async () => {
   const server = fakeServer({
     'GET /discover/bestsellers?lang=en': bestsellers(),
     'GET /library/mine': userBook('reading'),
@@ -44,7 +44,7 @@ test('a book that was begun keeps its history, and shows where it stands', async
   expect(discover.bestsellers?.lists[0]?.books[0]?.myStatus).toBe('reading')
 })
 
-test.each([['tbr', true], ['reading', false]])('a tip added as %s on another device meanwhile', async (status, isAdded) => {
+test.each([['tbr', true], ['reading', false]])('shows the status %s of a tip that was added on another device', async (status, isAdded) => {
   const server = fakeServer({ 'GET /books/dune': { ...work, myBook: userBook(status) } })
   const discover = useDiscoverStore()
   void discover.toggleWant(work)
@@ -54,7 +54,7 @@ test.each([['tbr', true], ['reading', false]])('a tip added as %s on another dev
   expect(useUiStore().toasts.at(-1)?.key).toBe('errors.already_in_library')
 })
 
-test('a failure puts the mark back, unless the book is gone anyway', async () => {
+test('restores a book after a failed removal, unless it no longer exists', async () => {
   const server = fakeServer({ 'GET /discover/bestsellers?lang=en': bestsellers() })
   const discover = useDiscoverStore()
   await discover.loadBestsellers()
@@ -71,7 +71,7 @@ test('a failure puts the mark back, unless the book is gone anyway', async () =>
   expect(discover.isAdded('dune')).toBe(false)
 })
 
-test('a list loaded anew follows another device, but not against what the reader is doing', async () => {
+test('a reloaded list updates the status of its books, except during a pending change', async () => {
   const list = 'GET /discover/bestsellers?lang=en'
   const server = fakeServer({ [list]: bestsellers() })
   const discover = useDiscoverStore()
@@ -88,7 +88,7 @@ test('a list loaded anew follows another device, but not against what the reader
   expect([discover.isAdded('dune'), discover.isOnOtherShelf('dune')]).toEqual([false, true])
 })
 
-test('a book removed while it was being added does not come back', async () => {
+test('removes a book that was removed while it was being added', async () => {
   const server = fakeServer({ 'DELETE /library/mine': undefined })
   const discover = useDiscoverStore()
   void discover.toggleWant(work)
@@ -98,7 +98,7 @@ test('a book removed while it was being added does not come back', async () => {
   expect([discover.added, server.names()]).toEqual([{}, ['POST /library', 'DELETE /library/mine']])
 })
 
-test('a page seen before shows at once while a fresh one loads', async () => {
+test('returns a cached page at once and refreshes it', async () => {
   const request = 'GET /discover?season=winter&lang=en&mood=cozy'
   const server = fakeServer({ [request]: { tbrCount: 1, bestsellers: null } })
   const discover = useDiscoverStore()
@@ -113,7 +113,7 @@ test('a page seen before shows at once while a fresh one loads', async () => {
   expect(discover.pages).toEqual({})
 })
 
-test('after a change of language no old titles show while the new ones load', async () => {
+test('clears pages with old titles when the language changes', async () => {
   fakeServer({ 'GET /discover?season=winter&lang=en': { tbrCount: 1, bestsellers: null } })
   const discover = useDiscoverStore()
   await discover.load('', 'winter')
@@ -122,7 +122,7 @@ test('after a change of language no old titles show while the new ones load', as
   expect(discover.pages).toEqual({})
 })
 
-test('the page that was asked for last stands, in whichever order the answers come', async () => {
+test('shows the page that was requested last, whichever response arrives first', async () => {
   const server = fakeServer()
   const discover = useDiscoverStore()
   const loads = [discover.fetch('', 'autumn'), discover.fetch('', 'winter')]
@@ -133,7 +133,7 @@ test('the page that was asked for last stands, in whichever order the answers co
   expect(discover.pages['']?.tbrCount).toBe(2)
 })
 
-test('a tip comes back, and a rating goes, when the server did not take it', async () => {
+test('rolls back a dismissed tip and a rating if saving fails', async () => {
   const server = fakeServer()
   const discover = useDiscoverStore()
   void discover.dismiss('dune', 'not_for_me')

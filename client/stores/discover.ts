@@ -16,31 +16,31 @@ import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 import { retryOnce } from './withIdempotencyKey'
 
-/** Empty for all moods. */
+/** An empty string stands for all moods. */
 export type MoodChoice = DiscoverMood | ''
 
-/** Recommended books, and what the reader has said about them. */
+/** Recommended books, and the reader's reactions to them. */
 export const useDiscoverStore = defineStore('discover', () => {
   const library = useLibraryStore()
   const ui = useUiStore()
 
   let currentSeason: Season
   const lang = () => translator.locale.value
-  // Reactive, since their bestsellers follow the library.
+  // Reactive, because the status of their bestsellers is updated in place.
   const pages = serverRecords(async (mood: MoodChoice) =>
     reactive(await call('GET /discover', { query: { season: currentSeason, lang: lang(), mood: mood || null } })))
   const bestsellers = serverRecord(async () =>
     reactive(await call('GET /discover/bestsellers', { query: { lang: lang() } })))
 
-  /** Works on the want-to-read pile with their user book; an empty text while the book is on its way there. */
+  /** The user book id of each work on the TBR shelf. Empty while the book is being added. */
   const added = ref<Record<Id, Id>>({})
   const hidden = ref<Record<Id, true>>({})
   const rated = ref<Record<Id, number | undefined>>({})
-  /** Works on another shelf than the want-to-read pile: bestsellers, and tips that came there while on show. */
+  /** Works on any other shelf, if they are bestsellers or their status has changed while the app was open. */
   const onOtherShelf = ref<Record<Id, boolean>>({})
   const why = ref<Record<Id, DiscoverWhy>>({})
 
-  /** Works on their way to the pile or off it. */
+  /** Works that are being added to the TBR shelf or removed from it. */
   const pendingWorkIds = new Set<Id>()
   let ratings = new OptimisticSequencer<typeof rated.value>()
 
@@ -91,7 +91,7 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   const isAdded = (workId: Id) => workId in added.value
   const isOnOtherShelf = (workId: Id) => !!onOtherShelf.value[workId]
-  /** Whether a work may still be suggested: not when the reader knows it, or has waved it away. */
+  /** Whether a work may be suggested: the reader hasn't dismissed, rated or read it. */
   const canSuggest = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isOnOtherShelf(workId)
 
   function markOnList(lists: BestsellerLists | null) {
@@ -102,7 +102,7 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   function setWorkStatus({ workId, status, userBookId }: WorkStatusChange) {
     onOtherShelf.value[workId] = !!status && status !== 'tbr'
-    // What the reader is putting on the pile or taking off right now, the server doesn't know yet.
+    // The server's status is outdated while the reader is adding or removing the work.
     if (pendingWorkIds.has(workId)) return
     if (status === 'tbr' && userBookId) added.value[workId] = userBookId
     else delete added.value[workId]
@@ -111,7 +111,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   bookRemoved.on(({ workId }) => { if (workId) delete added.value[workId] })
   workStatusChanged.on(updateWorkStatus)
 
-  /** Keeps tips in step with the library, wherever the work was put on another shelf. */
+  /** Updates the status of a work in all lists after a change in the library. */
   function updateWorkStatus(change: WorkStatusChange) {
     setWorkStatus(change)
     const { workId, status, userBookId } = change
@@ -122,7 +122,7 @@ export const useDiscoverStore = defineStore('discover', () => {
     }
   }
 
-  /** Puts a work on the want-to-read pile, or takes it off. */
+  /** Adds a work to the TBR shelf, or removes it. */
   async function toggleWant({ id: workId }: Pick<Book, 'id'>) {
     if (pendingWorkIds.has(workId)) return
     pendingWorkIds.add(workId)
@@ -130,7 +130,7 @@ export const useDiscoverStore = defineStore('discover', () => {
     try {
       await (userBookId ? removeFromTbr(workId, userBookId) : addToTbr(workId))
     } catch (error) {
-      // Removed on another device: that is what the reader wants.
+      // The book was already removed on another device.
       if (userBookId && isNotFound(error)) return
       if (userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
@@ -147,7 +147,7 @@ export const useDiscoverStore = defineStore('discover', () => {
     added.value[workId] = userBookId
   }
 
-  /** A book that has been begun since it was marked has a history: it stays, and its real place is shown. */
+  /** Removes a book only if it is still on the TBR shelf. Otherwise, it has a reading history that must be kept. */
   async function removeFromTbr(workId: Id, userBookId: Id) {
     delete added.value[workId]
     const { status } = await library.get(userBookId, true)

@@ -2,33 +2,33 @@ import { createEventHook } from '@vueuse/core'
 import type { Status } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 
-// Stores don't know each other. What concerns several is said here, and each store adds its own answer.
+// Events through which stores learn of changes in other stores, so that they needn't import each other.
 
-/** Somebody signed out, signed in or was erased: whatever belongs to the former reader goes. */
+/** Fires when another reader signs in, or the reader signs out or deletes their account. Stores clear their data. */
 export const readerChanged = createEventHook<void>()
 
-/** The server has dealt with a change to the reader's books: what was asked for before may not know of it. */
+/** Fires when the server has responded to a change of the reader's books. Earlier requests may return stale data. */
 export const booksChanged = createEventHook<void>()
 
-/** Something has changed on another device or in another window, or may have while nobody looked: ask again. */
+/** Fires when data has changed on another device or in another window, or may have. Visible data is refetched. */
 export const changedElsewhere = createEventHook<void>()
 
-/** Neither sees the other any more, and what was loaded before still tells of them. */
+/** Fires when the reader has blocked somebody, who must disappear from all loaded data. */
 export const personBlocked = createEventHook<Id>()
 
-/** A reading history has come in: what is known of shelves, years and months holds no longer. */
+/** Fires when an import has added books, which makes shelves, statistics and stamps stale. */
 export const booksImported = createEventHook<void>()
 
-/** Another language, or other topics to avoid: books that were found before are told of as they were. */
+/** Fires when the language or the topics to avoid have changed. Loaded books still have the former texts. */
 export const bookTextsChanged = createEventHook<void>()
 
 export interface RemovedBook {
   userBookId: string
-  /** Null when the book was never loaded here. */
+  /** Null if the book was never loaded. */
   workId: string | null
 }
 
-/** A book leaves the library; whoever is told can still look it up there. */
+/** Fires just before a book is removed from the library store, so that subscribers can still look it up. */
 export const bookRemoved = createEventHook<RemovedBook>()
 
 export interface RatedBook {
@@ -36,25 +36,25 @@ export interface RatedBook {
   rating: number | null
 }
 
-/** A review from another device has told of the stars of its book. */
+/** Fires when a review from another device has changed the rating of its book. */
 export const bookRated = createEventHook<RatedBook>()
 
 export interface WorkStatusChange {
   workId: string
-  /** Null for a work that the reader doesn't have. */
+  /** Null if the work isn't in the library. */
   status: Status | null
-  /** Null also while the book is still on its way to the server. */
+  /** Also null while the book is being added. */
   userBookId: string | null
 }
 
-/** A work has another place with the reader: lists of works show it. */
+/** Fires when a work has another status in the library, so that lists of works can show it. */
 export const workStatusChanged = createEventHook<WorkStatusChange>()
 
 export interface BookStatusChange {
   book: UserBook
-  /** Null for a book that has just been added, or begun again. */
+  /** Null for a new book or reread. */
   from: Status | null
 }
 
-/** The status of a book differs from what was known, also when a change of it is taken back. */
+/** Fires when the status of a book has changed, or a change has been rolled back. */
 export const bookStatusChanged = createEventHook<BookStatusChange>()

@@ -2,15 +2,15 @@ import { shallowReactive } from 'vue'
 
 type ModalToken = object | symbol
 
-/** The token of an overlay that may be a whole page by itself: whoever turns back then leaves both. */
+/** Token of an overlay that may fill the whole page. Navigating back then leaves the page, too. */
 export interface OverlayToken { isPage: boolean }
 
-/** The open overlays, the latest on top. Each has a token of its own: any object or symbol. */
+/** Tokens of the open overlays, topmost last. Any unique object or symbol can be a token. */
 export const modalStack = shallowReactive<ModalToken[]>([])
 
 const lowestLayer = 20
 
-/** Puts an overlay on top. Its scrim stands at the layer returned, its panel one above. */
+/** Adds an overlay on top. Returns the z-index of its backdrop; its panel is one above. */
 export function pushModal(token: ModalToken): number {
   const layer = lowestLayer + 2 * modalStack.length
   modalStack.push(token)
@@ -22,12 +22,12 @@ export function popModal(token: ModalToken) {
   if (index >= 0) modalStack.splice(index, 1)
 }
 
-/** Only the top overlay answers the Escape key. */
+/** Whether the overlay is on top. Only that one reacts to the Escape key. */
 export const isTopModal = (token: ModalToken) => modalStack.at(-1) === token
 
 export const isPage = (token?: ModalToken) => typeof token === 'object' && 'isPage' in token && token.isPage === true
 
-/** Closes the top overlay as the Escape key does. False when only the page itself is left. */
+/** Closes the top overlay like the Escape key. Returns false if there is none, or it fills the page. */
 export function closeTopModal(): boolean {
   const top = modalStack.at(-1)
   if (!top || isPage(top)) return false

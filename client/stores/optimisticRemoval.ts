@@ -6,7 +6,7 @@ import { readerChanged } from './events'
  * when a record from after the answer has loaded. If sending the answer fails, only that item is shown again.
  */
 export function optimisticRemoval(invalidate: () => void) {
-  /** Whether the server has heard. */
+  /** The hidden items, and whether the server has confirmed each answer. */
   const removals = shallowReactive(new Map<string, boolean>())
   readerChanged.on(() => removals.clear())
 

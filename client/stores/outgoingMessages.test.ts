@@ -24,7 +24,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
 })
 
-test('what could not be sent stands in its field again, and is the same message when it is sent again', async () => {
+test('returns a failed message to the field, and sends it again with the same id', async () => {
   const { server, talk, send, sentIds, draft } = openStore()
   const first = send('Oh!')
   expect(talk.unsent).toMatchObject([{ body: 'Oh!', topic: 3, mine: true }])
@@ -44,7 +44,7 @@ test('what could not be sent stands in its field again, and is the same message 
   expect(sentIds()[2]).not.toBe(id)
 })
 
-test('several failures lose nothing, neither what was written since, and each message stays itself', async () => {
+test('several failed messages keep their ids and any newer text', async () => {
   const { server, talk, send, sentIds, draft } = openStore()
   const sends = [send('One.'), send('Two.')]
   server.call(sendCall).dropConnection()
@@ -70,11 +70,11 @@ test('several failures lose nothing, neither what was written since, and each me
 })
 
 test.for([
-  ['what is being written stands behind it', ['One'], 'Two', 'One Two'],
-  ['the same text, written again meanwhile, stands there once', ['Same'], 'Same', 'Same'],
-  ['the same text, sent twice, stands there once', ['Same', 'Same'], '', 'Same'],
-  ['another text that begins alike stays whole', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
-] as const)('when messages come back, %s', async ([, sent, typed, draftAfterwards]) => {
+  ['newer text follows them', ['One'], 'Two', 'One Two'],
+  ['a copy in the newer text is removed', ['Same'], 'Same', 'Same'],
+  ['two copies appear only once', ['Same', 'Same'], '', 'Same'],
+  ['newer text that begins with the same word is kept', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
+] as const)('when failed messages return to the field, %s', async ([, sent, typed, draftAfterwards]) => {
   const { server, talk, send, draft } = openStore()
   const sends = sent.map(send)
   talk.setDraft(place, typed)
@@ -86,7 +86,7 @@ test.for([
   expect(draft()).toBe(draftAfterwards)
 })
 
-test('messages come back in the order of writing, however often each was sent, and one may be taken out', async () => {
+test('failed messages return in the order of writing, even if one was sent again', async () => {
   const { server, talk, send, sentIds, draft } = openStore()
   const fail = async () => {
     server.call(sendCall).dropConnection()
@@ -107,7 +107,7 @@ test('messages come back in the order of writing, however often each was sent, a
   expect(sentIds()[3]).toBe(sentIds()[1])
 })
 
-test('a message that was heard of in another way has arrived, whatever became of its answer', async () => {
+test('a message confirmed by the event stream counts as sent, even if its response is lost', async () => {
   const { server, talk, send, draft } = openStore()
   const first = send('Oh!')
   const message = { ...talk.unsent[0], groupReadId: 'emma' } as ChatMessage
@@ -125,7 +125,7 @@ test('a message that was heard of in another way has arrived, whatever became of
   expect(draft()).toBe('')
 })
 
-test('the next reader finds nothing of the former one, and can write', async () => {
+test('clears drafts and messages when the reader changes', async () => {
   const { server, talk, send, draft } = openStore()
   talk.setDraft(place, 'A secret')
   void send('On its way')
@@ -136,7 +136,7 @@ test('the next reader finds nothing of the former one, and can write', async () 
   expect(server.calls).toHaveLength(2)
 })
 
-test('what the server may not have stands in its field again when the phone has closed the app', async () => {
+test('restores unconfirmed messages and drafts after the app was closed', async () => {
   const openAgain = () => {
     setActivePinia(createPinia())
     useAuthStore().me = { id: 'ada' } as CurrentUser
@@ -156,7 +156,7 @@ test('what the server may not have stands in its field again when the phone has 
   later.setDraft(place, '')
   void sendLater('Oh! No!')
   await flushPromises()
-  expect(laterIds()[0], 'the same message').toBe(sentIds()[1])
+  expect(laterIds()[0], 'the message keeps its id').toBe(sentIds()[1])
 
   const auth = useAuthStore()
   later.setDraft(place, 'Yes!')
@@ -164,5 +164,5 @@ test('what the server may not have stands in its field again when the phone has 
   expect(draft()).toBe('')
   later.setDraft(place, 'Who?')
   auth.me = { id: 'ada' } as CurrentUser
-  expect(draft(), 'also when somebody else has written there since').toBe('Oh! No! Yes!')
+  expect(draft(), 'another reader\'s draft doesn\'t replace it').toBe('Oh! No! Yes!')
 })

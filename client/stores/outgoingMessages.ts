@@ -11,39 +11,39 @@ import { readerChanged } from './events'
 
 export interface Conversation {
   readId: Id
-  /** 0 is general, else a chapter or, in a club, a week. */
+  /** 0 is the general topic, others are chapters or, in a club, weeks. */
   topic: number
 }
 
-/** A message in a field: nobody knows yet whether the server has it. */
+/** A message that the server hasn't confirmed. */
 interface PendingMessage extends Pick<ChatMessage, 'id' | 'body'> {
-  /** How many the reader had written before. */
+  /** The number of messages that the reader had written before, for sorting. */
   earlier: number
 }
 
-/** What the device keeps of a conversation: phones close an app while its reader looks something up elsewhere. */
+/** The unsent text of a conversation. It is stored because phones may close an app in the background. */
 interface StoredConversation {
   place: Conversation
-  /** Messages that may have arrived, and what was being written. */
+  /** Messages that aren't confirmed, followed by `own`, the text that was being written. */
   back: PendingMessage[]
   own: string
 }
 
 const conversationKey = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
-/** Friends who read together may share a device, too: each finds only their own words. */
+/** The key contains the reader's id, since several readers may share a device. */
 const storageKey = (readerId: Id, conversation = '') => `ruvo.unsentWords.${readerId}/${conversation}`
 
 /**
- * What the reader writes to others, until the server has it: also when they leave the page meanwhile. A message keeps
- * one id from the start, so that it is one message however often and by whichever way it is told of.
+ * Messages that the server hasn't confirmed, and drafts. Both survive leaving the page. Each message keeps its id, so
+ * that it appears only once even if it is sent again or also arrives through the event stream.
  */
 export const useOutgoingMessagesStore = defineStore('talk', () => {
-  /** On their way, oldest first. */
+  /** Messages that are being sent, oldest first. */
   const unsent = ref<(ChatMessage & PendingMessage)[]>([])
-  /** What stands in the field of each conversation. */
+  /** The text in the input field of each conversation. */
   const drafts = ref<Record<string, string>>({})
-  /** What came back into each field, oldest first. It stands before what has been written since. */
+  /** Failed messages that were returned to each input field, oldest first. They come before any newer text. */
   const failedMessages = new Map<string, readonly PendingMessage[]>()
   let messageCount = 0
   let enqueue = serialQueue()
@@ -52,7 +52,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   const auth = useAuthStore()
   const draftOf = (conversation: Conversation) => drafts.value[conversationKey(conversation)] ?? ''
 
-  /** What the device has kept of this reader stands in its fields again. */
+  /** Restores the reader's stored drafts and unsent messages to the input fields. */
   function restoreDrafts() {
     unsent.value = []
     drafts.value = {}
@@ -84,7 +84,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     storeConversation(conversation)
   }
 
-  /** The messages in a text that came back and were left as they are, and what else it says. */
+  /** Splits a text into failed messages that the reader hasn't edited, and the rest. */
   function splitDraft(conversation: Conversation, text: string): { failed: PendingMessage[], newText: string } {
     const failed: PendingMessage[] = []
     let newText = text
@@ -101,7 +101,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     setDraft(conversation, [...failed.map(({ body }) => body), newText].filter(Boolean).join(' '))
   }
 
-  /** The words stand in their field again, in the order of writing. Whoever has written them twice meant them once. */
+  /** Returns a failed message to the input field, in the original order. The same text isn't added twice. */
   function returnToDraft(conversation: Conversation, message: PendingMessage) {
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
     if (failed.some(({ body }) => body === message.body)) return
@@ -109,7 +109,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     setFailedMessages(conversation, allFailed, newText.trim() === message.body ? '' : newText)
   }
 
-  /** Rejects when the server doesn't take it all: then the rest stands in the field again. */
+  /** Sends the text. Rejects if a message fails, which is then returned to the input field. */
   async function send(conversation: Conversation, text: string, author: Person) {
     const { failed, newText } = splitDraft(conversation, text)
     failedMessages.delete(conversationKey(conversation))
@@ -129,7 +129,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
       await messageSaved.trigger(savedMessage)
       confirmMessage(savedMessage)
     } catch (error) {
-      if (!unsent.value.some(other => other.id === id)) return // It has been heard of in another way.
+      if (!unsent.value.some(other => other.id === id)) return // It has arrived, as a stream event has shown.
       remove(id)
       returnToDraft(conversation, message)
       throw error
@@ -138,7 +138,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   const remove = (id: Id) => { unsent.value = unsent.value.filter(message => message.id !== id) }
 
-  /** The server has this message. */
+  /** Removes a message that the server has from the unsent ones and from the draft. */
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
     const conversation = { readId, topic }

@@ -4,14 +4,14 @@ import { ref, watch } from 'vue'
 import { onlineAgain } from '@/core/api'
 import { useUiStore } from './ui'
 
-/** How long pages wait after they have asked anew, in milliseconds: the first time, the second, and ever after. */
+/** Minimum time between refetches after the first, second and any later reconnect in a row. */
 const backoffMs = [10_000, 20_000, 30_000] as const
-/** A connection that has held for so long was no passing one. */
+/** Connections that last this long reset the backoff. */
 const stableAfterMs = 30_000
 
 /**
- * Whether pages may ask anew for what they show, since the connection is back. A single call that never gets through
- * takes it away again each time: then they do so ever more patiently. What the reader opens or asks for doesn't wait.
+ * Tells pages when to refetch after a reconnect. If a single request keeps failing, each refetch would make the app
+ * offline again, so the delays grow. Pages that the reader opens don't wait.
  */
 export const useReconnectStore = defineStore('returns', () => {
   const ui = useUiStore()
@@ -27,7 +27,7 @@ export const useReconnectStore = defineStore('returns', () => {
   }
   const { start, stop } = useTimeoutFn(allowRefetch, () => nextRefetchAt - performance.now(), { immediate: false })
 
-  /** Whatever came before, the next return is the first one. */
+  /** Lets pages refetch without delay after the next reconnect. */
   function resetBackoff() {
     refetchCount = 0
     nextRefetchAt = -Infinity

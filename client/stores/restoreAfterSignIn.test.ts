@@ -6,7 +6,7 @@ import { useAuthStore } from './auth'
 import { readerChanged } from './events'
 import { restoreAfterSignIn } from './restoreAfterSignIn'
 
-test('what was being written when the session ended waits for its writer alone', async () => {
+test('restores input after an expired session only for the same reader', async () => {
   setActivePinia(createPinia())
   const restoreInput = restoreAfterSignIn<string>()
   const openPage = (id: string) => {

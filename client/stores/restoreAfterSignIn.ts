@@ -4,8 +4,8 @@ import { useAuthStore } from './auth'
 import { readerChanged } from './events'
 
 /**
- * A session may end from another device while its reader is writing here. What stood on the page is there again when
- * the same reader has signed in and opens it; until then the app remembers it, and nothing is stored.
+ * Restores unsaved input if the session ended while the reader was writing, and the same reader signs in and opens the
+ * page again. The input is kept in memory only.
  */
 export function restoreAfterSignIn<Input>() {
   let saved: { readerId: Id, input: Input } | undefined

@@ -30,7 +30,7 @@ function openSearch() {
 let { server, search, type } = openSearch()
 beforeEach(() => { ({ server, search, type } = openSearch()) })
 
-test('an answer that was overtaken changes nothing', async () => {
+test('ignores responses to outdated searches', async () => {
   void type('du')
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
@@ -47,7 +47,7 @@ test('an answer that was overtaken changes nothing', async () => {
   expect(search.results).toHaveLength(2)
 })
 
-test('of a search made twice the later one counts', async () => {
+test('ignores the failure of an earlier identical search', async () => {
   void type('dune')
   const first = server.call(local('dune'))
   void type('dune')
@@ -58,7 +58,7 @@ test('of a search made twice the later one counts', async () => {
   expect(search).toMatchObject({ searched: 'dune', error: null, loading: false })
 })
 
-test('a work found while its book is on the way to another shelf stands there already', async () => {
+test('results show the pending status of a book, and its old one if the change fails', async () => {
   const library = useLibraryStore()
   library.remember({ id: 'mine', status: 'reading', book: { id: '1' } } as UserBook)
   const givingUp = library.patch('mine', { status: 'dnf' })
@@ -72,7 +72,7 @@ test('a work found while its book is on the way to another shelf stands there al
   expect(search.results[0]?.myStatus).toBe('reading')
 })
 
-test('adds what the outside catalogue knows, up to forty', async () => {
+test('adds results from the external catalogue, up to 40 in total', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 25), true))
   await flushPromises()
@@ -83,7 +83,7 @@ test('adds what the outside catalogue knows, up to forty', async () => {
   expect(search.remoteLoading).toBe(false)
 })
 
-test('an edition is called as outside says', async () => {
+test('uses the external catalogue\'s title of an edition', async () => {
   const book = { id: '1', title: 'The Hobbit' } as Book
   void type('9783608960358')
   server.call(local('9783608960358')).answer(found([book], true))
@@ -93,7 +93,7 @@ test('an edition is called as outside says', async () => {
   expect(search.results).toMatchObject([{ title: 'Der Hobbit' }])
 })
 
-test('a failure outside matters only when nothing was found inside', async () => {
+test('shows an error of the external catalogue only if there are no other results', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 1), true))
   await flushPromises()
@@ -110,7 +110,7 @@ test('a failure outside matters only when nothing was found inside', async () =>
   expect(search).toMatchObject({ error: 'provider_unavailable', loading: false })
 })
 
-test('looks for books in the reader’s own language too, until others are chosen', async () => {
+test('searches in the app\'s language, too, until the reader chooses languages', async () => {
   await translator.setLocale('pl')
   expect(search.langs).toEqual(['nl', 'en', 'pl'])
   search.langs = ['de']
@@ -118,7 +118,7 @@ test('looks for books in the reader’s own language too, until others are chose
   expect(search.langs).toEqual(['de'])
 })
 
-test('an emptied field ends the search that was on its way', async () => {
+test('clearing the field cancels a pending search', async () => {
   void type('dune')
   void type(' ')
   server.call(local('dune')).answer(found(books(1, 1)))
@@ -126,7 +126,7 @@ test('an emptied field ends the search that was on its way', async () => {
   expect(search).toMatchObject({ results: [], loading: false, recent: [] })
 })
 
-test('results show where the reader has put a work', async () => {
+test('results show a changed status', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
   await flushPromises()
@@ -134,7 +134,7 @@ test('results show where the reader has put a work', async () => {
   expect(search.results[1]).toMatchObject({ myStatus: 'reading', myUserBookId: 'mine' })
 })
 
-test('halves of what is typed in one go leave one recent search, and searches made before stay', async () => {
+test('pauses while typing add only one recent search', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => { vi.useRealTimers() })
   for (const [text, pause] of [['emma', 0], ['emma d', 9000], ['emma', 1000], ['emma don', 1000], ['dune', 1000]] as const) {
@@ -146,7 +146,7 @@ test('halves of what is typed in one go leave one recent search, and searches ma
   expect(search.recent).toEqual(['dune', 'emma don', 'emma'])
 })
 
-test('recent searches leave with their reader, also when nobody has searched since the start', async () => {
+test('removes recent searches on sign-out, even if the search wasn\'t opened', async () => {
   server.rules['GET /me'] = { id: 'mara' } as CurrentUser
   await useAuthStore().load()
   localStorage.setItem('ruvo.recentSearches', '["dune"]')
@@ -155,7 +155,7 @@ test('recent searches leave with their reader, also when nobody has searched sin
   expect(search.recent).toEqual([])
 })
 
-test('spoilt recent searches count for nothing', () => {
+test('ignores invalid stored searches', () => {
   for (const [stored, recent] of [['{', []], ['"dune"', []], ['["dune",1,"emma"]', ['dune', 'emma']]] as const) {
     localStorage.setItem('ruvo.recentSearches', stored)
     search.init()

@@ -15,35 +15,35 @@ import { useLibraryStore } from './library'
 
 const maxResults = 40
 
-/** Who pauses while typing searches for half a title too. What follows within this time still belongs to it. */
+/** A pause while typing starts a search for half a title. A search within this time replaces the recent one. */
 const continuedTypingMs = 2000
 
-/** The book search: at first in the server's own catalogue, then in the slower one outside. */
+/** The book search. It searches the server's own catalogue first, then the slower external one. */
 export const useSearchStore = defineStore('search', () => {
   const library = useLibraryStore()
-  /** What stands in the search field; the page writes it. */
+  /** The text in the search field, set by the page. */
   const query = ref('')
   const results = ref<Book[]>([])
   /** The text whose results are shown. */
   const searched = ref('')
   const loading = ref(false)
-  /** The code of the last search's failure. */
+  /** Error code of the last search. */
   const error = ref<string | null>(null)
   const recent = ref<string[]>([])
   const genre = ref<Genre | null>(null)
   const selectedLangs = ref<string[] | null>(null)
-  /** Until the reader chooses others, the reader's own is among them. */
+  /** The languages to search in. By default, they include the app's language. */
   const langs = computed({
     get: () => selectedLangs.value ?? [...new Set(['nl', 'en', translator.locale.value])],
     set: codes => { selectedLangs.value = codes },
   })
-  /** A corrected text that has results. */
+  /** A corrected search text that has results. */
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
   const startCall = latestOnly()
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
-  // Whoever comes back to the results has them searched for anew.
+  // Makes the search page search again when the reader returns to it.
   bookTextsChanged.on(() => { searched.value = '' })
 
   readerChanged.on(() => {
@@ -82,10 +82,10 @@ export const useSearchStore = defineStore('search', () => {
   const searchParams = () =>
     ({ q: query.value.trim(), limit: 20, genre: genre.value, lang: langs.value.join(',') || null })
   type SearchParams = ReturnType<typeof searchParams>
-  /** All that the results depend on: a search is out of date as soon as this is another text. */
+  /** All search parameters as a text. If it changes, the results are stale. */
   const paramsKey = () => encodeQuery(searchParams())
 
-  /** Searches for what stands in the field. It never fails: `error` tells what went wrong. */
+  /** Searches for the text in the field. Never rejects, but sets `error`. */
   async function run(text: string) {
     const searchText = text.trim()
     if (!searchText) return clearResults()
@@ -125,14 +125,14 @@ export const useSearchStore = defineStore('search', () => {
     }
   }
 
-  /** Adds what the outside catalogue knows. Its failure matters only while nothing else has been found. */
+  /** Adds results from the external catalogue. If it fails, the error is shown only if there are no other results. */
   async function searchOutside(params: SearchParams, isCurrent: () => boolean) {
     try {
       const remote = await call('GET /books/search/remote', { query: params })
       if (!isCurrent()) return
       const knownBooks = new Map(results.value.map(book => [book.id, book]))
       const newBooks = remote.results.filter(({ id }) => !knownBooks.has(id))
-      // Only outside is it known what stands on the cover of some editions.
+      // Only the external catalogue knows the titles of some editions.
       for (const { id, title } of remote.results) Object.assign(knownBooks.get(id) ?? {}, { title })
       results.value.push(...newBooks.slice(0, Math.max(0, maxResults - knownBooks.size)))
       if (!results.value.length) suggestion.value = remote.suggestion
@@ -142,7 +142,7 @@ export const useSearchStore = defineStore('search', () => {
     }
   }
 
-  /** Books may have come to the shelves or left them on another device. The results stay where they are. */
+  /** Updates the status of the results after changes on other devices, without changing their order. */
   async function refreshStatus() {
     if (!searched.value) return
     const response = await loadFresh(() => call('GET /books/search', { query: { ...searchParams(), defer: 'true' } }))

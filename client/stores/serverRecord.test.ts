@@ -16,7 +16,7 @@ const patch = (body: Partial<Plan>) => () => apiRequest<Partial<Plan>>('/plan', 
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('loads that overlap end on the newest answer, and never take back what is being changed', async () => {
+test('overlapping loads end with the latest response, and don\'t undo a pending change', async () => {
   const server = fakeServer()
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   void plan.load()
@@ -31,24 +31,24 @@ test('loads that overlap end on the newest answer, and never take back what is b
   void plan.load()
   const overtaken = server.calls.at(-1)
   const changing = plan.change({ books: 20 }, patch({ books: 20 }))
-  expect(plan.value.value, 'at once').toEqual({ books: 20, pages: 100 })
+  expect(plan.value.value, 'the change is visible at once').toEqual({ books: 20, pages: 100 })
   server.call('PATCH /plan').answer({ books: 20 })
   await changing
   overtaken?.answer({ books: 12, pages: 150 })
   await flushPromises()
-  expect(plan.value.value, 'the answer knew nothing of the change').toEqual({ books: 20, pages: 100 })
+  expect(plan.value.value, 'the stale response is ignored').toEqual({ books: 20, pages: 100 })
   server.call('GET /plan').answer({ books: 20, pages: 150 })
   await flushPromises()
   expect([plan.value.value, plan.loading.value]).toEqual([{ books: 20, pages: 150 }, false])
 })
 
-test('changes go out in order, and a refused one takes back only itself', async () => {
+test('sends changes in order, and rolls back only a failed one', async () => {
   const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   await plan.load()
   const refused = plan.change({ books: 20, pages: 0 }, patch({ books: 20, pages: 0 }))
   const accepted = plan.change({ books: 30 }, patch({ books: 30 }))
-  expect(server.names(), 'the second one waits').toEqual(['GET /plan', 'PATCH /plan'])
+  expect(server.names(), 'the second change waits for the first').toEqual(['GET /plan', 'PATCH /plan'])
   server.call('PATCH /plan').refuse('invalid_goal')
   await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
@@ -58,7 +58,7 @@ test('changes go out in order, and a refused one takes back only itself', async 
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
 })
 
-test('a change whose answer got lost is taken back, until the server can be asked what came of it', async () => {
+test('reloads the record after a lost response, once the server responds again', async () => {
   const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   await plan.load()
@@ -75,7 +75,7 @@ test('a change whose answer got lost is taken back, until the server can be aske
   expect(server.names().filter(name => name === 'GET /plan')).toHaveLength(2)
 })
 
-test('an answer that was asked for anew counts as new, though its load had begun before', async () => {
+test('a repeated load replaces the response to a later one', async () => {
   const server = fakeServer()
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   void plan.load()
@@ -90,14 +90,14 @@ test('an answer that was asked for anew counts as new, though its load had begun
   expect(plan.value.value?.books).toBe(13)
 })
 
-test('a list stays a list', async () => {
+test('keeps an array as an array', async () => {
   fakeServer({ 'GET /books': ['emma'] })
   const books = serverRecord(() => apiRequest<string[]>('/books'))
   await books.load()
   expect(books.value.value).toEqual(['emma'])
 })
 
-test('nothing of a reader is left for the next one', async () => {
+test('clears the record when the reader changes, and ignores pending loads', async () => {
   const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   await plan.load()
@@ -110,7 +110,7 @@ test('nothing of a reader is left for the next one', async () => {
   expect(plan.value.value).toBeNull()
 })
 
-test('a load tells its failure only to a page that is still there', async () => {
+test('a failed load rejects only while its page is open', async () => {
   const server = fakeServer()
   const scope = effectScope()
   const plan = scope.run(() => serverRecord(() => apiRequest<Plan>('/plan')))
@@ -127,7 +127,7 @@ test('a load tells its failure only to a page that is still there', async () => 
   expect(onError).toHaveBeenCalledOnce()
 })
 
-test('a known year is asked for again only when something has changed, and stays on show meanwhile', async () => {
+test('loads a cached record again only after it was invalidated', async () => {
   const server = fakeServer({ 'GET /plans/2025': { books: 12, pages: 100 } })
   const plans = serverRecords((year: number) => apiRequest<Plan>(`/plans/${year}`))
   await plans.load(2025)
@@ -141,7 +141,7 @@ test('a known year is asked for again only when something has changed, and stays
   expect(server.calls).toHaveLength(2)
 })
 
-test('a press counts once, tells its failure once, and leads on only from its own page', async () => {
+test('an action ignores double presses, and continues only while its page is open', async () => {
   const server = fakeServer()
   const scope = effectScope()
   const done = vi.fn()

@@ -6,16 +6,16 @@ import { autoRefetchOnPage } from './autoRefetch'
 import { readerChanged } from './events'
 
 interface RecordOptions<Data> {
-  /** Keeps the record fresh where there is more to do than to load. */
+  /** Replaces `load` for automatic refetches. */
   refresh?: () => unknown
-  /** Stands in for the record until the server has told it, with what the reader changes meanwhile. */
+  /** Used until the record has loaded, including changes that the reader makes before that. */
   defaults?: Ref<Data>
 }
 
 /**
- * One record that the server knows, kept right by itself, in a store or on a page. `load` and `change` reject: whoever
- * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes. On a page, it
- * is kept fresh from its first load on.
+ * A server record for a store or page, which handles overlapping loads and changes. `load` and `change` reject on
+ * failure, so callers handle errors, mostly with `.catch(ui.apiError)`. The record is cleared when the reader changes.
+ * On a page, it is refetched automatically after its first load.
  */
 export function serverRecord<Data extends object>(
   request: () => Promise<Data>, { refresh, defaults = shallowRef({} as Data) }: RecordOptions<Data> = {},
@@ -29,7 +29,7 @@ export function serverRecord<Data extends object>(
   let wasRequested = false
   let current = createRecord()
 
-  /** What is still on its way to a record that was forgotten never reaches the next one. */
+  /** Creates a record that can write only while it is current. So pending loads of a cleared record are ignored. */
   function createRecord() {
     const whileCurrent = <Value>(target: Ref<Value>) => ({
       get value() { return target.value },
@@ -39,7 +39,7 @@ export function serverRecord<Data extends object>(
     return record
   }
 
-  /** Forgets the record, with all that is still on its way to it. */
+  /** Clears the record and ignores pending loads. */
   function clear() {
     value.value = null
     defaults.value = initialDefaults
@@ -68,22 +68,22 @@ export function serverRecord<Data extends object>(
   }
 
   const change: OptimisticRecord<Data>['change'] = (fields, send) => reloadIfResponseLost(current.change(fields, send), load)
-  /** The record has changed in another way: answers on their way are asked for anew. */
+  /** Marks pending loads as stale after another kind of change, so that they are repeated. */
   const invalidate = () => current.invalidate()
 
   return { value, failed, loading, load, change, invalidate, clear }
 }
 
 /**
- * Records of one kind, each under its key, such as a year. One that is known isn't asked for again unless forced. On a
- * page, the one asked for last is kept fresh.
+ * Records of one kind, cached by key, such as a year. A cached record is loaded again only if it is stale or `force` is
+ * set. On a page, the record that was loaded last is refetched automatically.
  */
 export function serverRecords<Key extends string | number, Data extends object>(request: (key: Key) => Promise<Data>) {
   const page = getCurrentScope()
   const values = shallowRef<Partial<Record<Key, Data>>>({})
   const failed = shallowRef<Partial<Record<Key, boolean>>>({})
   const records = new Map<Key, OptimisticRecord<Data>>()
-  /** Those that stay on show, but are asked for again by the next load. */
+  /** Records that stay visible, but are requested again by the next load. */
   const staleKeys = new Set<Key>()
   let latestKey: Key | undefined
 
@@ -110,7 +110,7 @@ export function serverRecords<Key extends string | number, Data extends object>(
   readerChanged.on(clear)
   autoRefetchOnPage(() => latestKey !== undefined && load(latestKey, true))
 
-  /** The record is no longer there for the reader. */
+  /** Removes a record that no longer exists for the reader. */
   function forget(key: Key) {
     records.delete(key)
     staleKeys.delete(key)
@@ -147,7 +147,7 @@ export function serverRecords<Key extends string | number, Data extends object>(
     key: Key, fields: Partial<Data>, send: () => Promise<Result>,
   ) => reloadIfResponseLost(recordOf(key).change(fields, send), () => load(key, true))
 
-  /** Something that the records tell of has changed: they stay on show until the next load, which asks again. */
+  /** Marks all records as stale. They stay visible until the next load. */
   function invalidate() {
     for (const [key, record] of records) {
       staleKeys.add(key)
@@ -158,7 +158,7 @@ export function serverRecords<Key extends string | number, Data extends object>(
   return { values, failed, load, change, invalidate, forget, clear }
 }
 
-/** When the answer to a change got lost, the server tells what came of it as soon as it can be reached again. */
+/** If the response to a change got lost, reloads the record as soon as the server responds to any request. */
 function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promise<unknown>): Promise<Result> {
   return change.catch(error => {
     if (isNetworkError(error)) {
@@ -171,7 +171,7 @@ function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promi
   })
 }
 
-/** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */
+/** Rejects only while the page is open. Otherwise, faults in the app are still logged. */
 function rejectWhileOnPage(page: EffectScope | undefined, error: unknown): Promise<never> {
   if (page?.active !== false) return Promise.reject(error)
   logUnexpectedError(error)

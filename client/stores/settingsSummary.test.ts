@@ -5,7 +5,7 @@ import { fakeServer } from '@/testing/fakeServer'
 import { readerChanged } from './events'
 import { loadWarningPrefsOnce, settingsSummary } from './settingsSummary'
 
-test('each reader is asked for, also when the one before has left without an answer', async () => {
+test('loads the next reader\'s settings even if the previous request is pending', async () => {
   const server = fakeServer()
   loadWarningPrefsOnce()
   abandonPendingCalls()

@@ -24,8 +24,8 @@ const emptySummary: SettingsSummary = {
 }
 
 /**
- * What other pages need to know of the settings, such as the list of them; null until it is known. The pages on which
- * they are made keep it current.
+ * Settings that other pages show or need, such as the list of settings. They are null until loaded. The pages that
+ * change a setting also update it here.
  */
 export const settingsSummary = reactive<SettingsSummary>({ ...emptySummary })
 
@@ -35,17 +35,17 @@ let isLoadingWarningPrefs = false
 
 readerChanged.on(() => {
   Object.assign(settingsSummary, emptySummary)
-  // What was asked for the former reader is never answered.
+  // Calls of the previous reader never settle, so `finally` doesn't reset this.
   isLoadingWarningPrefs = false
 })
 
-/** A page has saved something of it: what was asked before no longer counts. */
+/** Updates the summary after a page has saved settings, and marks pending loads as stale. */
 export function updateSettingsSummary(saved: Partial<SettingsSummary>) {
   invalidate()
   Object.assign(settingsSummary, saved)
 }
 
-/** Asks for all three at once. What can't be had stays as it was. */
+/** Loads all three kinds of settings at once. Those that fail to load stay as they were. */
 export function loadSettingsSummary() {
   loadFresh(() => call('GET /me/notifications'))
     .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreApiError)
@@ -60,7 +60,7 @@ function loadWarningPrefs() {
   }).catch(ignoreApiError)
 }
 
-/** Every book on a page may ask how its reader wants to be warned: the server is asked once. */
+/** Loads the content warning settings only once, although every book on a page may call this. */
 export function loadWarningPrefsOnce() {
   if (isLoadingWarningPrefs || settingsSummary.warnDisplay) return
   isLoadingWarningPrefs = true

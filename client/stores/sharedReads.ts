@@ -7,13 +7,13 @@ import { dayKey } from '@/utils/dates/days'
 import { booksChanged, personBlocked } from './events'
 import { serverRecords } from './serverRecord'
 
-/** Books that are read together: the page of a read and its conversations show one record. */
+/** Shared reads. The page of a read and its conversations use the same record. */
 export const useSharedReadsStore = defineStore('groupReads', () => {
   const reads = serverRecords((id: Id) => call('GET /social/reads/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(reads.invalidate)
   personBlocked.on(reads.clear)
 
-  /** Asks each time: others read on, too. What is known stays on show meanwhile. */
+  /** Always requests the read, because others make progress, too. The cached one stays visible in the meantime. */
   async function load(id: Id): Promise<GroupRead> {
     try {
       return await reads.load(id, true)
@@ -23,20 +23,20 @@ export const useSharedReadsStore = defineStore('groupReads', () => {
     }
   }
 
-  /** Invites friends to read a book together, and begins it in the reader's own library. */
+  /** Invites friends to a buddy read, and starts the book in the reader's library. */
   async function start(plan: Calls['POST /social/buddy-reads']['body']) {
     const started = await call('POST /social/buddy-reads', { body: plan })
     void booksChanged.trigger()
     return started
   }
 
-  /** Accepts an invitation, or takes up what a club reads. The book comes into the library with it. */
+  /** Accepts an invitation or joins a club's read. The server also adds the book to the library. */
   async function join(id: Id) {
     await call('POST /social/reads/:id/accept', { params: { id }, query: { today: dayKey() } })
     void booksChanged.trigger()
   }
 
-  /** Declines an invitation, or leaves. The book and its progress stay with the reader. */
+  /** Declines an invitation or leaves a read. The book and its progress stay in the library. */
   const leave = (id: Id) => call('POST /social/reads/:id/decline', { params: { id } })
 
   return { reads: reads.values, load, start, join, leave }

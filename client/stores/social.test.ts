@@ -39,7 +39,7 @@ beforeEach(async () => {
   await flushPromises()
 })
 
-test('the home screen shows the first read of each kind that goes on, and the next reader none', async () => {
+test('home shows the first unfinished read of each kind until the reader changes', async () => {
   const { social, openInvitations } = await openStore(emma)
   expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
   expect(openInvitations()).toEqual([['emma'], 1])
@@ -47,7 +47,7 @@ test('the home screen shows the first read of each kind that goes on, and the ne
   expect([social.overview, social.invites, social.homeBuddy]).toEqual([null, 0, null])
 })
 
-test('of overlapping loads the latest answer stands, even when a later one failed', async () => {
+test('overlapping loads end with the response to the latest successful one', async () => {
   const { server, social, openInvitations } = await openStore()
   const [first, second, third] = [social.load(), social.load(), social.load()]
   const [firstCall, secondCall, thirdCall] = server.calls.slice(-3)
@@ -60,7 +60,7 @@ test('of overlapping loads the latest answer stands, even when a later one faile
   expect([openInvitations(), social.loading]).toEqual([[['emma'], 1], false])
 })
 
-test('invitations that the server did not let go return to their places', async () => {
+test('shows invitations again if answering them fails', async () => {
   const { server, social, openInvitations } = await openStore(emma, dracula)
   const answers = [social.answer(emma, true), social.answer(dracula, false)]
   expect(openInvitations()).toEqual([[], 0])
@@ -72,7 +72,7 @@ test('invitations that the server did not let go return to their places', async 
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.not_found', 'errors.offline'])
 })
 
-test('an answered invitation stays answered, though only older overviews arrive', async () => {
+test('a stale overview doesn\'t bring back an answered invitation', async () => {
   const { server, social, openInvitations } = await openStore(emma, dracula)
   void social.load()
   const older = server.call(overviewCall)
@@ -83,10 +83,10 @@ test('an answered invitation stays answered, though only older overviews arrive'
   await answering
   older.answer(overview(emma, dracula))
   await flushPromises()
-  expect(openInvitations(), 'it is asked for anew').toEqual([['dracula'], 1])
+  expect(openInvitations(), 'the stale overview is loaded again').toEqual([['dracula'], 1])
   expect(useUiStore().toasts).toEqual([])
 
-  // Invited once more.
+  // The reader has been invited again.
   server.rules[overviewCall] = overview(emma)
   await social.load()
   expect(openInvitations()).toEqual([['emma'], 1])
@@ -98,13 +98,13 @@ test.each([
   [{ kind: 'club', groupReadId: 'oz', clubId: null }, false, 'reads/oz/decline'],
   [{ kind: 'club', groupReadId: null, clubId: 'wizards' }, true, `clubs/wizards/join?today=${today}`],
   [{ kind: 'club', groupReadId: null, clubId: 'wizards' }, false, `clubs/wizards/leave?today=${today}`],
-])('%j, accepted: %s, is answered at %s', async (invitation, accept, path) => {
+])('the answer to %j (accepted: %s) is sent to %s', async (invitation, accept, path) => {
   const server = fakeServer()
   void useSocialStore().answer(invitation as Invitation, accept)
   expect(server.names()).toEqual([`POST /social/${path}`])
 })
 
-test('a recommendation goes at once, and returns only with a new overview', async () => {
+test('a dismissed recommendation that wasn\'t saved returns with the next overview', async () => {
   const { server, social } = await openStore()
   const dismissing = social.dismissRecommendation('tip')
   server.call('POST /social/recommendations/tip/dismiss').refuse('internal', 500)
@@ -116,7 +116,7 @@ test('a recommendation goes at once, and returns only with a new overview', asyn
   expect(social.overview?.recommendations).toHaveLength(1)
 })
 
-test('a count that was asked for before an answer is out of date', async () => {
+test('ignores a count of invitations that was requested before an answer', async () => {
   const { server, social } = await openStore(emma)
   const counting = social.loadInvites()
   void social.answer(emma, false)
@@ -125,7 +125,7 @@ test('a count that was asked for before an answer is out of date', async () => {
   expect(social.invites).toBe(0)
 })
 
-test('nothing tells any more of somebody who was blocked, even when the new overview doesn\'t arrive', async () => {
+test('removes a blocked person everywhere, even if reloading the overview fails', async () => {
   const { server, social } = await openStore(emma)
   server.rules['GET /social/friends'] = [{ person: { id: 'emma' }, reading: null }]
   await social.loadFriends()

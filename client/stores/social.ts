@@ -14,17 +14,17 @@ import { optimisticRemoval } from './optimisticRemoval'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
-/** Friends, what they read, and what they ask of the reader. */
+/** Friends, shared reads, invitations and recommendations. */
 export const useSocialStore = defineStore('social', () => {
   const ui = useUiStore()
 
-  /** What the server has told last. */
+  /** The latest overview from the server, including items that the reader has just answered. */
   const serverOverview = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
   booksChanged.on(serverOverview.invalidate)
   const friends = serverRecord(() => call('GET /social/friends'))
-  /** Invitations and recommendations. */
+  /** Invitations and recommendations that the reader has just answered or dismissed. */
   const removals = optimisticRemoval(serverOverview.invalidate)
-  /** How many invitations are open. */
+  /** The number of open invitations. */
   const invites = ref(0)
 
   const overview = computed<SocialOverview | null>(() => serverOverview.value.value && {
@@ -53,12 +53,12 @@ export const useSocialStore = defineStore('social', () => {
 
   function countInvitations() {
     if (!overview.value) return
-    // From now on a count that was asked for earlier is out of date.
+    // Start and apply a call, so that pending responses with an older count are dropped.
     startCount()()
     invites.value = overview.value.invitations.length
   }
 
-  /** Only keeps the badge fresh: a failure is nobody's concern, and the next change of page asks again. */
+  /** Updates the number in the navigation. Errors are ignored, since the next change of section loads it again. */
   const loadInvites = () => dedupeDuringLaunch('socialInvites', async () => {
     const isInOrder = startCount()
     const { count } = await call('GET /social/invitations/count')
@@ -81,9 +81,9 @@ export const useSocialStore = defineStore('social', () => {
       showError(error)
       return
     }
-    // The book comes into the library with the read.
+    // Accepting a read also adds its book to the library.
     if (accept && invitation.groupReadId) void booksChanged.trigger()
-    // The server has taken the answer, whether or not the new overview arrives.
+    // The answer is saved even if the new overview fails to load.
     await load().catch(ignoreApiError)
   }
 
@@ -92,7 +92,7 @@ export const useSocialStore = defineStore('social', () => {
     serverOverview.invalidate()
   })
 
-  /** Yields how the two stand to each other now; null when the server said no. */
+  /** Sends a friend request. Returns the new relation, or null on failure. */
   async function requestFriend(userId: Id): Promise<Relation | null> {
     try {
       return (await changeFriends(call('POST /social/friends', { body: { userId } }))).relation
@@ -107,10 +107,10 @@ export const useSocialStore = defineStore('social', () => {
   /** Ends a friendship, declines a request or takes one back. */
   const removeFriend = (id: Id) => changeFriends(call('DELETE /social/friends/:id', { params: { id } }))
 
-  /** Who is being blocked: the server may not know them any more. */
+  /** The person who is being blocked. Requests about them may already fail as not found. */
   const blocking = ref<Id | null>(null)
 
-  /** From now on neither finds the other, and nothing here tells of them any more. */
+  /** Blocks a person and removes them from all loaded data. */
   async function block(userId: Id) {
     blocking.value = userId
     try {
@@ -130,7 +130,7 @@ export const useSocialStore = defineStore('social', () => {
     })
   }
 
-  /** Should the server not have taken it, the recommendation returns with the next overview. */
+  /** Hides a recommendation. If the request fails, it reappears with the next overview. */
   async function dismissRecommendation(id: Id) {
     await removals.hideAndSend(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(showError))
   }
@@ -145,7 +145,7 @@ export const useSocialStore = defineStore('social', () => {
 
 const invitationKey = ({ groupReadId, clubId }: Invitation) => `${groupReadId ?? ''}/${clubId ?? ''}`
 
-/** Who declines the current read of a club declines the club. */
+/** Sends the answer to an invitation. Declining the current read of a club also declines the club. */
 async function sendInvitationAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
   const query = { today: dayKey() }
   if (groupReadId) {

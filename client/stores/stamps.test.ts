@@ -11,7 +11,7 @@ const march = (stampsInMonth: number) =>
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a month is asked for once, until it is wanted anew', async () => {
+test('caches a month until a reload is forced', async () => {
   const server = fakeServer({ [path]: march(3) })
   const stamps = useStampsStore()
   await stamps.loadMonth('2025-03')
@@ -23,7 +23,7 @@ test('a month is asked for once, until it is wanted anew', async () => {
   expect(stamps.months['2025-03']?.stampsInMonth).toBe(4)
 })
 
-test('a saved book of a day counts, even when the card can’t be loaded anew', async () => {
+test('saving a day\'s book succeeds even if reloading the card fails', async () => {
   const server = fakeServer({ [path]: march(3) })
   const stamps = useStampsStore()
   await stamps.loadMonth('2025-03')
@@ -34,7 +34,7 @@ test('a saved book of a day counts, even when the card can’t be loaded anew', 
   await flushPromises()
   server.call(path).dropConnection()
   await saving
-  expect(stamps.months['2025-03'], 'the card stays on show').toEqual(march(3))
+  expect(stamps.months['2025-03'], 'the old card stays visible').toEqual(march(3))
 
   server.rules[path] = march(4)
   await stamps.loadMonth('2025-03')

@@ -7,7 +7,7 @@ import { bookRemoved, booksChanged, booksImported } from './events'
 import { serverRecord, serverRecords } from './serverRecord'
 import { retryOnce } from './withIdempotencyKey'
 
-/** The stamp card, month by month. */
+/** Stamp cards by month, and the stamp collection. */
 export const useStampsStore = defineStore('stamps', () => {
   const months = serverRecords((month: Month) => call('GET /stamps', { query: { month, today: dayKey() } }))
   const collection = serverRecord(() => call('GET /stamps/collection'))
@@ -20,7 +20,7 @@ export const useStampsStore = defineStore('stamps', () => {
 
   const day = (date: Day) => call('GET /stamps/:date', { params: { date } })
 
-  /** Gives a day to one of its books. When only the card can't be loaded anew, the choice is saved all the same. */
+  /** Chooses the book that a day's stamp shows. Resolves even if the card can't be reloaded afterwards. */
   async function setDayBook(date: Day, userBookId: Id) {
     await retryOnce(() => call('PATCH /stamps/:date', { params: { date }, body: { userBookId } })).finally(months.invalidate)
     await loadMonth(date.slice(0, 7)).catch(ignoreApiError)

@@ -9,7 +9,7 @@ const all = requestPath('GET /stats/all')
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('an answer that a removal has made wrong is not kept', async () => {
+test('doesn\'t cache a response that was requested before a book was removed', async () => {
   const server = fakeServer()
   const stats = useStatsStore()
   const first = stats.get(all)

@@ -6,7 +6,7 @@ import type { CompareChoice } from '@/utils/stats/comparison'
 import { bookRemoved, booksImported, readerChanged } from './events'
 import { serverRecords } from './serverRecord'
 
-/** What the reader last compared a year with. */
+/** The reader's last choice on the page for comparing years. */
 export interface ComparePick {
   year: number | null
   choice: CompareChoice
@@ -18,7 +18,7 @@ export interface ComparePick {
 
 const initialPick = (): ComparePick => ({ year: null, choice: 'prev', from: '', to: '', friend: '' })
 
-/** Statistics as the server last told them, by what it was asked. */
+/** Statistics, cached by the path of their request. */
 export const useStatsStore = defineStore('stats', () => {
   const responses = serverRecords((path: string) => fetchPath<object>(path))
   const pick = ref(initialPick())

@@ -12,7 +12,7 @@ const list = (ids: string): Top5List => ({ books: books(ids), candidates: books(
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('the last order wins, and a failed one goes back to what the server has', async () => {
+test('the last of overlapping orders wins, and a failed one is rolled back', async () => {
   const server = fakeServer({ 'GET /top5/2025': list('') })
   const top5 = useTop5Store()
   const shown = () => top5.lists[2025]?.books.map(({ userBookId }) => userBookId).join('')
@@ -31,7 +31,7 @@ test('the last order wins, and a failed one goes back to what the server has', a
   expect(shown()).toBe('ab')
 })
 
-test('a book finished meanwhile comes in with the next look, the known list stands until then', async () => {
+test('a list stays visible after a change of books until the next load', async () => {
   const server = fakeServer({ 'GET /top5/2025': list('') })
   const top5 = useTop5Store()
   await top5.load(2025)
@@ -42,7 +42,7 @@ test('a book finished meanwhile comes in with the next look, the known list stan
   expect(top5.lists[2025]).toEqual(list('a'))
 })
 
-test('the recap of another period than the one asked for is none', async () => {
+test('rejects a recap of another period than the requested one', async () => {
   const recap = { date: '2025-03-09', from: null, minutes: 20 }
   fakeServer({ 'GET /recap?date=2025-03-09&today=2025-03-10&from=2025-03-03': recap })
   const store = useRecapStore()

@@ -6,7 +6,7 @@ import { bookRemoved, booksChanged, booksImported } from './events'
 import { serverRecords } from './serverRecord'
 import { retryOnce } from './withIdempotencyKey'
 
-/** The reader's five favourites of each year, and the year in review that ends with them. */
+/** The reader's top five books of each year, and the year in review, which includes them. */
 export const useTop5Store = defineStore('top5', () => {
   const lists = serverRecords((year: number) => call('GET /top5/:year', { params: { year } }))
   const reviews = serverRecords((year: number) =>

@@ -21,7 +21,7 @@ export interface Toast {
   action?: ToastAction
 }
 
-/** What can be undone stays apart: each has its own way back. */
+/** Toasts with an action, such as undo, are never merged, because each has its own action. */
 const isSameMessage = ({ key, params, action }: Toast, other: Pick<Toast, 'key' | 'params'>) =>
   !action && key === other.key && JSON.stringify(params) === JSON.stringify(other.params)
 
@@ -34,7 +34,7 @@ export const useUiStore = defineStore('ui', () => {
   let lastId = 0
   const timers = new Map<number, ReturnType<typeof setTimeout>>()
 
-  /** What stands there already isn't said twice, but stays as long again. */
+  /** Shows a toast. If the same one is already visible, it stays longer instead. */
   function toast(key: MessageKey, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
     const existing = action ? undefined : toasts.value.find(other => isSameMessage(other, { key, params }))
     const id = existing?.id ?? ++lastId
@@ -43,16 +43,16 @@ export const useUiStore = defineStore('ui', () => {
     timers.set(id, setTimeout(() => dismiss(id), action ? toastWithActionMs : toastMs))
   }
 
-  /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
+  /** Shows a toast for a failed call, and logs faults in the app. */
   function apiError(error: unknown) {
     logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false
-    // The router says the same of a page whose code could not be fetched.
+    // A chunk that failed to load is reported as offline, as on navigation.
     const code = isChunkLoadError(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
     toast(dynamicKey(`errors.${code}`))
   }
 
-  /** For what is loaded anew while the reader looks at it: it stays as it is, and there will be a next time. */
+  /** Handles failed background refetches without a toast, since the old data stays visible and is refetched again. */
   function refreshError(error: unknown) {
     logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false

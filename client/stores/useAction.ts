@@ -2,13 +2,13 @@ import { getCurrentScope, ref } from 'vue'
 import { useUiStore } from './ui'
 
 interface Options<Input extends unknown[], Result> {
-  /** What follows on the page, such as leaving it. It doesn't happen when the reader has gone elsewhere meanwhile. */
+  /** Called only if the reader is still on the page, for example to leave it. */
   onSuccess?: (result: Result, ...input: Input) => unknown
-  /** Deals with a failure by itself, such as by marking a field, and yields true; any other makes a toast. */
+  /** Returns true if it has shown the error itself, for example at a field. Other errors show a toast. */
   handleError?: (error: unknown) => boolean | void
 }
 
-/** One press of a button: a second one does nothing while the first is under way, and a failure is told once. */
+/** Runs an action for a button. Presses are ignored while it is pending, and a failure shows one toast. */
 export function useAction<Input extends unknown[], Result>(
   send: (...input: Input) => Promise<Result>, { onSuccess, handleError }: Options<Input, Result> = {},
 ) {

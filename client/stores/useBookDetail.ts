@@ -5,7 +5,7 @@ import { staleGuard, latestOnly } from '@/core/latest'
 import { booksChanged, workStatusChanged } from './events'
 import { useLibraryStore } from './library'
 
-/** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
+/** The details of a work. The reader's own book comes from the library store, so it is always up to date. */
 export function useBookDetail() {
   const library = useLibraryStore()
   const loaded = shallowRef<BookDetail | null>(null)
@@ -21,7 +21,7 @@ export function useBookDetail() {
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
 
-  /** What was asked for another work meanwhile neither shows nor fails. */
+  /** Loads a work. If another one is requested in the meantime, the response or error is ignored. */
   async function load(id: Id) {
     const isNewest = startCall()
     if (loaded.value?.id !== id) loaded.value = null
@@ -37,7 +37,7 @@ export function useBookDetail() {
   }
 
   workStatusChanged.on(({ workId, status, userBookId }) => {
-    // A book on its way to the shelf has no record yet.
+    // A book that is being added has no id yet.
     if (workId === loaded.value?.id && (userBookId || !status)) ownBookId.value = userBookId
   })
 

@@ -3,7 +3,7 @@ import { ApiError } from '@/core/api'
 import { readerChanged } from './events'
 import { withIdempotencyKey } from './withIdempotencyKey'
 
-test('a thing keeps its id until its answer comes, or another reader', async () => {
+test('the same input keeps its id until a response arrives or the reader changes', async () => {
   const ids: string[] = []
   let error: ApiError | null = new ApiError(0, 'offline')
   const add = withIdempotencyKey(async (id, name: string) => {
@@ -15,7 +15,7 @@ test('a thing keeps its id until its answer comes, or another reader', async () 
 
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
-  expect([ids.length, countDifferentIds()], 'each try goes out twice').toEqual([4, 1])
+  expect([ids.length, countDifferentIds()], 'each call is sent twice').toEqual([4, 1])
   await readerChanged.trigger()
   await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
   const [id] = ids
@@ -25,5 +25,5 @@ test('a thing keeps its id until its answer comes, or another reader', async () 
   await add('Sea')
   expect(ids.at(-1)).toBe(id)
   await add('Sea')
-  expect(countDifferentIds(), 'two lost, another, and the same name once more').toBe(3)
+  expect(countDifferentIds(), 'one lost, one with another name, and a new one with the same name').toBe(3)
 })

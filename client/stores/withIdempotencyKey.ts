@@ -3,7 +3,7 @@ import { isNetworkError } from '@/core/api'
 import { randomUuid } from '@/utils/randomUuid'
 import { readerChanged } from './events'
 
-/** For what may reach the server twice: when no answer comes, it goes out once more. */
+/** Sends a request again if it gets no response. Use it only if the server may safely receive the request twice. */
 export function retryOnce<Result>(send: () => Promise<Result>): Promise<Result> {
   return send().catch(error => {
     if (!isNetworkError(error)) throw error
@@ -12,8 +12,8 @@ export function retryOnce<Result>(send: () => Promise<Result>): Promise<Result> 
 }
 
 /**
- * Sends something new under an id of its own. When no answer comes, nobody knows whether the server has made it: so the
- * same thing goes out again under the same id, at once and whenever the reader tries again, and stays one thing.
+ * Creates records with ids that the client generates. If a response got lost, the record may already exist. So the same
+ * input is sent with the same id, both in the immediate retry and when the reader tries again.
  */
 export function withIdempotencyKey<Input extends unknown[], Result>(
   send: (id: Id, ...input: Input) => Promise<Result>,

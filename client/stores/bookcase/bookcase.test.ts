@@ -17,7 +17,7 @@ beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
 })
-// Stores of former tests would go on listening to the channel.
+// Otherwise, the stores of earlier tests would still react to events.
 afterEach(() => {
   const pinia = getActivePinia()
   if (pinia) disposePinia(pinia)
@@ -42,7 +42,7 @@ async function openShelf() {
   return { server, shelf, places, move }
 }
 
-test('a first move sends what the reader saw, the next ones only themselves, in their order', async () => {
+test('only the first move sends the whole layout, and moves are sent in order', async () => {
   const { server, shelf, places, move } = await openShelf()
   const moves = [move('a', 4), move('c', 1)]
   expect(places()).toEqual({ a: 4, b: 2, c: 1 })
@@ -53,7 +53,7 @@ test('a first move sends what the reader saw, the next ones only themselves, in 
   expect(first.body).toEqual({ tab: 'tbr', userBookId: 'a', slot: 4, layout: ['a', 'b', 'c'] })
   first.answer({ layout: [null, 'b', 'c', null, 'a'] })
   await flushPromises()
-  expect(places(), 'the newer move still shows').toEqual({ a: 4, b: 2, c: 1 })
+  expect(places(), 'the later move is still visible').toEqual({ a: 4, b: 2, c: 1 })
 
   const second = server.call('PUT /shelf/place')
   expect(second.body).toEqual({ tab: 'tbr', userBookId: 'c', slot: 1 })
@@ -62,7 +62,7 @@ test('a first move sends what the reader saw, the next ones only themselves, in 
   expect(places()).toEqual({ a: 3, b: 2, c: 1 })
 })
 
-test('a first move joins the order that another device has made by hand meanwhile', async () => {
+test('the first move doesn\'t replace a manual order from another device', async () => {
   const { server, places, move } = await openShelf()
   server.rules['GET /shelf/settings'] = { ...defaultShelfSettings, sort: 'manual' }
   const moving = move('a', 1)
@@ -74,7 +74,7 @@ test('a first move joins the order that another device has made by hand meanwhil
   expect(places()).toEqual({ a: 1, b: 2, c: 0 })
 })
 
-test('a failed move puts books and order back', async () => {
+test('a failed move restores the positions and the sort order', async () => {
   const { server, shelf, places, move } = await openShelf()
   const moving = move('a', 2)
   await flushPromises()
@@ -83,7 +83,7 @@ test('a failed move puts books and order back', async () => {
   expect([places(), shelf.current.sort]).toEqual([{ a: 0, b: 1, c: 2 }, 'alpha'])
 })
 
-test('a tab that loads meanwhile leaves a moved book where it is', async () => {
+test('loading a tab doesn\'t undo a pending move', async () => {
   const { server, places, shelf, move } = await openShelf()
   const tabCall = 'GET /shelf/books?tab=tbr'
   const old = server.rules[tabCall]
@@ -105,7 +105,7 @@ test('a tab that loads meanwhile leaves a moved book where it is', async () => {
   expect(places()).toEqual({ a: 2, b: 1, c: 0 })
 })
 
-test('of overlapping settings the newest choice counts', async () => {
+test('the last of overlapping settings wins, unless it fails', async () => {
   const { server, shelf } = await openShelf()
   const changes = [shelf.patchSettings({ skin: 'cozy' }), shelf.patchSettings({ skin: 'horror' })]
   await flushPromises()
@@ -117,7 +117,7 @@ test('of overlapping settings the newest choice counts', async () => {
   expect(shelf.skin).toBe('cozy')
 })
 
-test('a change that fails leaves the settings as the server tells them, whenever it does', async () => {
+test('a failed change restores the server\'s settings, even if they loaded after it', async () => {
   const server = fakeServer()
   const shelf = useShelfStore()
   const fail = async (change: Promise<unknown>) => {
@@ -127,7 +127,7 @@ test('a change that fails leaves the settings as the server tells them, whenever
   }
 
   await fail(shelf.patchSettings({ skin: 'cozy' }))
-  expect(shelf.settings, 'they are still to be asked for').toBeNull()
+  expect(shelf.settings, 'the settings haven\'t been loaded').toBeNull()
 
   const changing = shelf.patchSettings({ skin: 'cozy' })
   const loading = shelf.loadSettings()
@@ -138,7 +138,7 @@ test('a change that fails leaves the settings as the server tells them, whenever
   expect(shelf.skin).toBe('horror')
 })
 
-test('settings that load during a change don\'t undo it', async () => {
+test('loading settings doesn\'t undo a pending change', async () => {
   const { server, shelf } = await openShelf()
   delete server.rules['GET /shelf/settings']
   const changing = shelf.patchSettings({ skin: 'cozy' })
@@ -153,7 +153,7 @@ test('settings that load during a change don\'t undo it', async () => {
   expect(shelf.skin).toBe('cozy')
 })
 
-test('a book that leaves the library leaves every shelf', async () => {
+test('a book removed from the library disappears from all shelves', async () => {
   const { server, shelf } = await openShelf()
   delete server.rules['GET /shelf/books?tab=mine']
   await bookRemoved.trigger({ userBookId: 'b', workId: null })
@@ -164,14 +164,14 @@ test('a book that leaves the library leaves every shelf', async () => {
 
   server.call('GET /shelf/books?tab=mine').answer({ items: [book('first', null)], counts: { tbr: 2, mine: 1, read: 0 } })
   await flushPromises()
-  expect(shelf.tabs.mine?.map(({ id }) => id), 'another reading has taken its place').toEqual(['first'])
+  expect(shelf.tabs.mine?.map(({ id }) => id), 'another reading of the work replaces the book').toEqual(['first'])
 
   shelf.tab = 'mine'
   await shelf.deleteCustom('mine')
   expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
 })
 
-test('a book stands where its status belongs at once, and in its old place when the change is refused', async () => {
+test('a changed status moves the book to its shelf at once, and back if the change fails', async () => {
   const { server, shelf } = await openShelf()
   const library = useLibraryStore()
   const counts = { tbr: 3, dnf: 1, mine: 1 }
@@ -183,20 +183,20 @@ test('a book stands where its status belongs at once, and in its old place when 
   const changing = library.patch('b', { status: 'dnf' })
   expect(shown()).toEqual(given)
   await shelf.loadTab('dnf')
-  expect(shown(), 'an answer that doesn\'t know of it').toEqual(given)
+  expect(shown(), 'a response without the change doesn\'t undo it').toEqual(given)
   server.call('PATCH /library/b').refuse('internal', 500)
   await expect(changing).rejects.toMatchObject({ code: 'internal' })
   expect(shown()).toEqual(['abc', 'z', 'b', counts])
 
   server.rules['GET /library/other'] = book('other', null)
   await library.get('other')
-  expect(shown(), 'a book seen for the first time has been there all along').toEqual(['abc', 'z', 'b', counts])
+  expect(shown(), 'loading an existing book doesn\'t change the shelves').toEqual(['abc', 'z', 'b', counts])
   server.rules['POST /library'] = book('new', null)
   await library.add('work-new', 'tbr')
   expect(shown()).toEqual(['newabc', 'z', 'b', { ...counts, tbr: 4 }])
 })
 
-test('a book that has moved on another device counts where it stands, whichever answer tells of it first', async () => {
+test('counts follow a status that was changed on another device', async () => {
   const { server, shelf } = await openShelf()
   const counts = { tbr: 2, read: 1, mine: 1 }
   server.rules['GET /shelf/books?tab=mine'] = { items: [book('b', null)], counts }
@@ -210,7 +210,7 @@ test('a book that has moved on another device counts where it stands, whichever 
   expect(shelf.counts).toEqual(counts)
 })
 
-test('a shelf that was deleted elsewhere goes away', async () => {
+test('removes a shelf that was deleted on another device', async () => {
   const { server, shelf } = await openShelf()
   shelf.tab = 'mine'
   delete server.rules['GET /shelf/books?tab=mine']
@@ -220,7 +220,7 @@ test('a shelf that was deleted elsewhere goes away', async () => {
   expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
 })
 
-test('the period outlives the app, and the reader leaves nothing but that', async () => {
+test('only the selected period is kept when the reader changes', async () => {
   localStorage.setItem('ruvo.shelfPeriod', 'decade')
   const { shelf } = await openShelf()
   shelf.initPeriod()

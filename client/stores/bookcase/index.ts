@@ -23,7 +23,7 @@ function readShelfPeriod(): ShelfPeriod {
   return shelfPeriods.find(period => period === stored) ?? 'quarter'
 }
 
-/** What stands in the bookcase, and how it is arranged. */
+/** The books in the bookcase, their arrangement and the bookcase's settings. */
 export const useShelfStore = defineStore('shelf', () => {
   const defaults = shallowRef<ShelfSettings>(defaultShelfSettings)
   const { value: settings, ...record } = serverRecord(() => call('GET /shelf/settings'), { defaults })
@@ -59,8 +59,8 @@ export const useShelfStore = defineStore('shelf', () => {
     record.change(patch, () => call('PATCH /shelf/settings', { body: patch }))
 
   /**
-   * Stores a move by hand: the book, its target and the whole layout after the move. `before` is the layout that the
-   * reader saw, needed when the stored places don't say so already.
+   * Moves a book to a slot. `layout` is the shelf after the move. `before` is the layout that the reader saw, and is
+   * only needed if the server doesn't have it yet.
    */
   function place(
     key: string, userBookId: Id, target: number, layout: FlatLayout<UserBook>, before?: FlatLayout<UserBook>,
@@ -70,9 +70,9 @@ export const useShelfStore = defineStore('shelf', () => {
     const isFirstMove = current.value.sort !== 'manual'
     return arrange(key, idsOf(layout), async () => {
       let savedLayout: ShelfLayout = []
-      // The move itself makes the order manual on the server, which has to hear of all such changes one after another.
+      // The server also sets the order to manual. Use `change()` so that all changes to the order are sent in sequence.
       await record.change({ sort: 'manual' }, async () => {
-        // Another device may have made an order by hand meanwhile, which this one would replace: the book joins it.
+        // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
         const hasOtherLayout = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
         const body = { ...move, ...(before && !hasOtherLayout && { layout: idsOf(before) }) }
         const { layout } = await call('PUT /shelf/place', { body }).finally(invalidateShelves)

@@ -1,7 +1,7 @@
 import { tabOf, tabs, type Tab } from '@contract/keys'
 import type { Id, ShelfLayout, UserBook } from '@contract/records'
 
-/** The books of a shelf in the order of the server, each with its place by hand. */
+/** The book ids of a shelf in the server's order, each with its slot in the manual order. */
 export type ShelfSlots = ReadonlyMap<Id, number | null>
 
 export function slotsOfBooks(books: readonly UserBook[]): ShelfSlots {
@@ -15,12 +15,12 @@ export const slotsOfLayout = (layout: ShelfLayout): ShelfSlots =>
 
 export const isBuiltInShelf = (key: string): key is Tab => tabs.some(tab => tab === key)
 
-/** The former list when nothing in it differs, so that thousands of books aren't sorted again. */
+/** Returns `previousBooks` if nothing has changed, so that thousands of books aren't sorted again. */
 export function booksOnShelf(
   key: string, slots: ShelfSlots, books: ReadonlyMap<Id, UserBook>, previousBooks: UserBook[] = [],
 ): UserBook[] {
   const shelfBooks: UserBook[] = []
-  // Own shelves hold books of every status.
+  // Custom shelves can hold books of every status.
   const isCustomShelf = !isBuiltInShelf(key)
   slots.forEach((slot, id) => {
     const book = books.get(id)
@@ -33,7 +33,7 @@ export function booksOnShelf(
 
 const copies = new WeakMap<UserBook, Map<number | null, UserBook>>()
 
-/** The record itself, or a copy where it tells of its place on another shelf; always the same one. */
+/** Returns the book with its position on this shelf. Copies are reused, so that unchanged books stay identical. */
 function bookInSlot(position: number | null, book: UserBook): UserBook {
   if (book.position === position) return book
   const copiesOfBook = copies.get(book) ?? new Map<number | null, UserBook>()

@@ -13,26 +13,26 @@ import { useLibraryStore } from '../library'
 import { withIdempotencyKey } from '../withIdempotencyKey'
 import { booksOnShelf, isBuiltInShelf, slotsOfLayout, slotsOfBooks, type ShelfSlots } from './shelfSlots'
 
-/** Which books stand on which shelf, and where. The books themselves are the library's. */
+/** The slots of books on each shelf. The books themselves are in the library store. */
 export function useShelves() {
   const library = useLibraryStore()
-  /** By tab key or own shelf's id. */
+  /** Keyed by tab, or by the id of a custom shelf. */
   const slots = shallowRef<Record<string, ShelfSlots>>({})
-  /** As the server told them last. */
+  /** The number of books per shelf in the latest response. */
   const serverCounts = shallowRef<Record<string, number>>({})
   const customShelves = ref<CustomShelf[]>([])
   const customLoaded = ref(false)
-  /** The tab on show. */
+  /** The selected tab. */
   const tab = ref('read')
 
-  /** The books of each tab that has been loaded, as the library knows them now. */
+  /** The books of each loaded tab, with their latest data from the library store. */
   const tabs = computed<Readonly<Record<string, UserBook[]>>>(previousTabs => {
     const { books } = library
     return Object.fromEntries(Object.entries(slots.value)
       .map(([key, tabSlots]) => [key, booksOnShelf(key, tabSlots, books, previousTabs?.[key])]))
   })
 
-  /** Whoever can look at a shelf can count its books. */
+  /** Counts come from the books themselves on loaded shelves, and from the server on others. */
   const counts = computed<Readonly<Record<string, number>>>(() => ({
     ...serverCounts.value,
     ...Object.fromEntries(Object.entries(tabs.value).map(([key, { length }]) => [key, length])),
@@ -56,7 +56,7 @@ export function useShelves() {
 
   async function loadTab(key: string): Promise<UserBook[]> {
     const books = await fetchTab(key)
-    // The answer counts every shelf: one that holds another number of books has changed on another device.
+    // The response has the counts of all shelves. Reload those whose count differs, since another device changed them.
     for (const [other, { length }] of Object.entries(tabs.value)) {
       if (length !== (serverCounts.value[other] ?? length)) fetchTab(other).catch(ignoreApiError)
     }
@@ -66,7 +66,7 @@ export function useShelves() {
   const fetchTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
     const { items, counts: newCounts } = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
-        // Deleted on another device.
+        // The shelf was deleted on another device.
         if (isNotFound(error)) dropShelf(key)
         throw error
       })
@@ -77,12 +77,12 @@ export function useShelves() {
     const statusChanges = library.pendingStatusChanges()
     serverCounts.value = applyStatusChanges(newCounts, statusChanges)
     statusChanges.forEach(addToShelfOfStatus)
-    // A book that has just been given another place stays there.
+    // Keep the layout of a pending move.
     if (pendingArrangement) slotsOfTab.value = pendingArrangement
     return tabs.value[key] ?? []
   })
 
-  /** A book with another status stands first on another shelf, unless it has been there before. */
+  /** Adds a book to the front of the shelf for its new status, unless it is already there. */
   function addToShelfOfStatus({ book }: BookStatusChange) {
     const key = tabOf(book.status)
     const shelfSlots = slots.value[key]
@@ -100,7 +100,7 @@ export function useShelves() {
     const customSlots = Object.entries(slots.value)
       .filter(([key, shelfSlots]) => !isBuiltInShelf(key) && shelfSlots.has(userBookId))
     forget(userBookId)
-    // Another reading of the work may have taken its place.
+    // On the server, another reading of the same work may have replaced the removed one.
     for (const [key] of customSlots) fetchTab(key).catch(ignoreApiError)
   })
 
@@ -117,15 +117,15 @@ export function useShelves() {
 
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
     const shelf = await addShelf(name, userBookIds).finally(invalidate)
-    // A list that was loaded meanwhile may have it already.
+    // A list that was loaded in the meantime may already include the shelf.
     customShelves.value = [...customShelves.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
   }
 
-  /** Replaces what stands on an own shelf. */
+  /** Replaces the books on a custom shelf. */
   async function replaceCustomBooks(id: Id, userBookIds: Id[]) {
     await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(invalidate).catch(async error => {
-      // The shelf, or one of the books: the list tells.
+      // Either the shelf or one of the books is gone. Reloading the list shows which.
       if (isNotFound(error)) await loadCustom().catch(ignoreApiError)
       throw error
     })
@@ -134,7 +134,7 @@ export function useShelves() {
 
   async function deleteCustom(id: Id) {
     await call('DELETE /shelves/:id', { params: { id } }).finally(invalidate).catch(error => {
-      // Deleted on another device: that is what the reader wants.
+      // The shelf was already deleted on another device.
       if (!isNotFound(error)) throw error
     })
     dropShelf(id)
@@ -146,7 +146,7 @@ export function useShelves() {
     if (tab.value === key) tab.value = 'read'
   }
 
-  /** The places of a tab as one value that changes as a whole. */
+  /** The slots of a tab as a single value, so that moves can be rolled back as a whole. */
   const tabSlotsOf = (key: string) => ({
     get value() {
       return { [key]: slots.value[key] ?? new Map<Id, null>() }
@@ -157,7 +157,7 @@ export function useShelves() {
     },
   })
 
-  /** Shows a layout that the reader made by hand, while it is being sent. */
+  /** Shows the reader's new layout at once, and rolls it back if saving fails. */
   const arrange = (key: string, layout: ShelfLayout, send: () => Promise<ShelfLayout>) =>
     patchOptimistically(arrangements, tabSlotsOf(key), { [key]: slotsOfLayout(layout) }, async () =>
       ({ [key]: slotsOfLayout(await send()) }))
@@ -168,7 +168,7 @@ export function useShelves() {
   }
 }
 
-/** The server counts a book where it knows it to be. */
+/** Adjusts the server's counts for status changes that it hasn't confirmed yet. */
 function applyStatusChanges(
   counts: Record<string, number>, changes: readonly BookStatusChange[],
 ): Record<string, number> {

@@ -7,8 +7,8 @@ import { bookStatusChanged, workStatusChanged, type BookStatusChange } from '../
 import { withUnsentPositions } from './unsent'
 
 /**
- * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
- * never changed in place.
+ * All books of the reader that have been loaded, including changes that the server hasn't confirmed. Records are
+ * replaced, never changed in place.
  */
 export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   const books = shallowRef(new Map<Id, UserBook>())
@@ -26,12 +26,12 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     changes = new Map()
   }
 
-  /** The one door for records: whoever follows the books is told once, however many there are. */
+  /** Stores all new and changed records, and triggers watchers only once for all of them. */
   function setBooks(records: readonly UserBook[], isNew = false) {
     const statusChanges: BookStatusChange[] = []
     for (const book of records) {
       const from = books.value.get(book.id)?.status ?? null
-      // A book that is seen for the first time has been where it is all along.
+      // A book that is loaded for the first time hasn't changed its status, unless it is new.
       const hasChanged = from ? from !== book.status : isNew
       if (hasChanged) statusChanges.push({ book, from })
       books.value.set(book.id, book)
@@ -49,12 +49,12 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     if (workId) announceWorkStatus(workId)
   }
 
-  /** The latest first. */
+  /** Returns all readings of a work, latest first. */
   const readingsOf = (workId: Id) => [...books.value.values()]
     .filter(({ book }) => book.id === workId)
     .sort((a, b) => b.rereadIndex - a.rereadIndex)
 
-  /** Lists of works say where the latest reading of each stands. */
+  /** Reports the status of the latest reading, which lists of works show. */
   function announceWorkStatus(workId: Id) {
     const [latest] = readingsOf(workId)
     void workStatusChanged.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
@@ -68,16 +68,16 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     return current ? sequencer.refresh(current, loaded) : loaded
   }
 
-  /** Takes in what the server tells, but for what the reader is changing right now. */
+  /** Stores books from the server. Pending changes and unsent readings are kept. */
   function mergeBooks(loaded: readonly UserBook[]): UserBook[] {
-    // Mostly there is nothing to add, and thousands come at once.
+    // Skip steps that have nothing to do, since thousands of books may arrive at once.
     const positioned = unsent.value.length ? loaded.map(withUnsentPosition) : loaded
     const records = changes.size ? positioned.map(withPendingChanges) : [...positioned]
     setBooks(records)
     return records
   }
 
-  /** Changes reach the server in their order, and a failure takes back only what no later one has touched. */
+  /** Shows a change at once. Changes are sent in order, and a failed one rolls back only fields without a later one. */
   async function changeBook<Result>(
     id: Id, fields: Partial<UserBook>, send: () => Promise<Result>, toBook: (result: Result) => UserBook,
   ): Promise<Result> {
@@ -98,20 +98,20 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
       return result
     } catch (error) {
       const current = books.value.get(id)
-      // It may be kept, and sent later.
+      // Unsent progress stays visible, because it is sent again later.
       if (current) setBooks([withUnsentPosition(sequencer.reject(patchId, current, before))])
       throw error
     }
   }
 
-  /** The books whose new status the server hasn't confirmed, with the one that it knows: its answers count by that. */
+  /** Returns books whose new status isn't confirmed, and the status on which the server still bases its responses. */
   const pendingStatusChanges = (): BookStatusChange[] => [...changes].flatMap(([id, { sequencer }]) => {
     const book = books.value.get(id)
     const from = book && sequencer.settled(book).status
     return from && from !== book.status ? { book, from } : []
   })
 
-  /** For works that have just been loaded: the server knows nothing yet of a change that is under way. */
+  /** Restores pending statuses in lists of works that have just been loaded. */
   const reapplyPendingStatuses = () => pendingStatusChanges().forEach(({ book }) => announceWorkStatus(book.book.id))
 
   return {

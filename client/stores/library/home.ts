@@ -17,9 +17,9 @@ interface Library {
   loadFresh: StaleGuard['loadFresh']
 }
 
-/** The part of the library that the home screen shows. */
+/** The library data that the home page shows. */
 export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh }: Library) {
-  /** As the server told it; what has become of its books since then, `reading` says. */
+  /** The latest response. For the current state of its books, use `reading`. */
   const loadedHome = shallowRef<HomeData | null>(null)
   const home = computed(() => loadedHome.value && withUnsentMinutes(loadedHome.value, unsent.value))
   const homeChoice = serverRecord(() => call('GET /home/books'))
@@ -31,7 +31,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     .flatMap(({ id }) => books.value.get(id) ?? [])
     .filter(({ status }) => status === 'reading'))
 
-  /** The server suggests what was read last. Until it does, one tap on home would lead on in another book. */
+  /** The book that was read last. The server's suggestion is only a fallback, since reading makes it stale. */
   const suggestedBook = computed(() => reading.value.reduce<UserBook | undefined>(
     (latest, book) => (book.lastReadAt ?? '') > (latest?.lastReadAt ?? '') ? book : latest,
     reading.value.find(({ id }) => id === homeChoice.value.value?.automatic),
@@ -66,13 +66,13 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     }
   })
 
-  /** Chooses up to two books for the home screen. */
+  /** Saves the reader's choice of up to two books for the home page. */
   const setHomeBooks = (chosen: Id[]) =>
     homeChoice.change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
 
   /**
-   * Takes in a day as the server tells it, with the book whose reading is in it. What has been sent may have begun the
-   * evening before, of which the answer tells nothing.
+   * Updates a day and the book that was read on it. `sentReadings` may have begun the day before, which the response
+   * doesn't include, so their minutes are added here.
    */
   function setToday(today: TodayStatus, book?: UserBook, sentReadings: readonly ReadingEntry[] = []) {
     if (!loadedHome.value) return
@@ -81,7 +81,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     loadedHome.value = withToday({ ...home, ...(book && { reading: [book, ...otherBooks] }) }, today)
   }
 
-  /** A book that the reader begins stands first. */
+  /** Adds a book that the reader has just started to the front of the list. */
   function addStartedBook({ book }: BookStatusChange) {
     if (!loadedHome.value || book.status !== 'reading') return
     const { reading } = loadedHome.value

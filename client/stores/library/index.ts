@@ -18,9 +18,9 @@ import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useReadings } from './readings'
 
-/** What the reader says about a book while adding it. */
+/** Optional details of a book that the reader adds. */
 export interface NewBookDetails {
-  /** Under which the reader saw the work, where that isn't its usual one. */
+  /** The title that the reader saw, if it isn't the work's usual one. */
   title?: string
   format?: Format
   startedOn?: Day
@@ -29,14 +29,14 @@ export interface NewBookDetails {
 
 export type BookChanges = Omit<Calls['PATCH /library/:id']['body'], 'localDate'>
 
-/** The reader's own books: the only place that holds them, and where one is added, changed, read or removed. */
+/** The reader's books. All other stores get them from here, and every change to them is made here. */
 export const useLibraryStore = defineStore('library', () => {
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
-  /** Others hear of it when the server has dealt with a change. */
+  /** Triggers `booksChanged` when the change has succeeded or failed. */
   const announceChange = <Result>(change: Promise<Result>) => change.finally(() => { void booksChanged.trigger() })
 
-  /** What was read and the server may not know of. */
+  /** Readings that the server hasn't confirmed. */
   const unsent = shallowRef<ReadingEntry[]>([])
   const {
     books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,
@@ -46,7 +46,7 @@ export const useLibraryStore = defineStore('library', () => {
   const { emptyReadings, ...readings } = useReadings({
     unsent, books, setBooks, mergeBooks, changeBook, setToday: home.setToday,
   })
-  /** Awards for books just finished; the page that celebrates takes its entry. */
+  /** New badges for each finished book, until the page for finished books has shown them. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
 
   readerChanged.on(() => {
@@ -56,7 +56,7 @@ export const useLibraryStore = defineStore('library', () => {
     emptyReadings()
   })
 
-  /** Takes in a book that was made or changed elsewhere than here; one that nobody knew is new. */
+  /** Stores a book that was created or changed outside this store. If it is unknown, it counts as new. */
   function remember(book: UserBook): UserBook {
     setBooks([book], true)
     return book
@@ -75,7 +75,7 @@ export const useLibraryStore = defineStore('library', () => {
       const [book = loaded] = mergeBooks([loaded])
       return book
     } catch (error) {
-      // The reader has removed it meanwhile.
+      // The reader has removed the book in the meantime.
       if (cachedBook && !books.value.has(id)) return cachedBook
       throw error
     }
@@ -96,7 +96,7 @@ export const useLibraryStore = defineStore('library', () => {
     return remember(addedBook)
   }
 
-  /** A work came to the shelves on another device: now every list of works says so. */
+  /** Loads a book that was added on another device, so that lists of works show its status. */
   async function loadExistingBook(workId: Id) {
     const work = await loadFresh(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreApiError)
     if (work?.myBook) remember(work.myBook)
@@ -110,14 +110,14 @@ export const useLibraryStore = defineStore('library', () => {
     return books.value.get(id) ?? withoutBadges(savedBook)
   }
 
-  /** Begins a book that stands on another shelf, unless another device has moved it on, and perhaps finished it. */
+  /** Starts a book, unless its status has changed on another device, where it may even be finished. */
   async function startReading({ id, status }: UserBook): Promise<UserBook> {
     const book = await get(id, true)
     if (book.status !== status) return book
     return patch(id, { status: 'reading', ...(!book.startedOn && { startedOn: dayKey() }) })
   }
 
-  /** A work is private with all its readings. */
+  /** Makes a work private or public, with all its readings. */
   async function setPrivate(book: UserBook, isPrivate: boolean) {
     const privacy = { private: isPrivate }
     const send = () => announceChange(call('PUT /library/:id/private', { params: { id: book.id }, body: privacy }))
@@ -126,18 +126,18 @@ export const useLibraryStore = defineStore('library', () => {
     setBooks(otherReadings.map(reading => ({ ...reading, ...privacy })))
   }
 
-  /** The reader sees a work under another cover from now on. */
+  /** Shows the new cover of a work on all its readings. */
   function showCover({ id: workId, coverUrl, coverTint = null }: BookCover) {
     setBooks(readingsOf(workId).map(reading => ({ ...reading, book: { ...reading.book, coverUrl, coverTint } })))
   }
 
-  /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
+  /** Removes a book once the server has confirmed it, because its reading history is deleted, too. */
   async function remove(id: Id, workId = books.value.get(id)?.book.id) {
     await announceChange(retryOnce(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
-      // Removed on another device: that is what the reader wants.
+      // The book was already removed on another device.
       if (!isNotFound(error)) throw error
     })
-    // A clock that runs could never be saved, and nothing would show it.
+    // A running session of this book could no longer be saved or shown.
     saveSessionState(null, id)
     void bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
     dropBook(id, workId)

@@ -33,14 +33,14 @@ beforeEach(() => {
   setActivePinia(createPinia())
 })
 
-test('the home screen follows the books', async () => {
+test('updates home when a book or today\'s minutes change', async () => {
   const { library } = await openLibrary()
   library.remember(userBook('emma', { status: 'read' }))
   library.remember(userBook('oz'))
   expect(library.reading.map(book => book.id)).toEqual(['oz', 'dracula'])
   library.remember(userBook('dracula', { lastReadAt: `${today}T20:00:00Z` }))
   library.remember(userBook('oz', { lastReadAt: `${today}T08:00:00Z` }))
-  expect(library.homeBooks?.automatic, 'what was read last').toBe('dracula')
+  expect(library.homeBooks?.automatic, 'the book that was read last').toBe('dracula')
 
   const day = { date: today, goalMinutes: 20, stampMinutes: 20 }
   library.setToday({ ...day, minutes: 12, minutesLeft: 8, stamped: false, currentStreak: 3 })
@@ -48,10 +48,10 @@ test('the home screen follows the books', async () => {
   library.setToday({ ...day, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 })
   expect(library.home?.week[0]).toMatchObject({ minutes: 20, state: 'stamp' })
   library.setToday({ date: '2024-12-31', minutes: 5, goalMinutes: 20, minutesLeft: 15, stampMinutes: 20, stamped: false, currentStreak: 0 })
-  expect(library.home?.today.minutes, 'an earlier day is not today').toBe(20)
+  expect(library.home?.today.minutes, 'an earlier day doesn\'t replace today').toBe(20)
 })
 
-test('overlapping choices for the home screen end on the last one', async () => {
+test('the last of overlapping choices for home wins', async () => {
   const { server, library } = await openLibrary()
   const first = library.setHomeBooks(['dracula'])
   const second = library.setHomeBooks([])
@@ -65,7 +65,7 @@ test('overlapping choices for the home screen end on the last one', async () => 
   expect(library.homeBooks).toEqual({ automatic: 'emma', chosen: [] })
 })
 
-test('of two changes to a book the failed one is taken back alone', async () => {
+test('rolls back only the failed one of two pending changes', async () => {
   const { server, library } = await openLibrary()
   const finishing = library.patch('emma', { status: 'read' })
   const rating = library.patch('emma', { rating: 4 })
@@ -83,7 +83,7 @@ test('of two changes to a book the failed one is taken back alone', async () => 
   expect(library.finishBadges).toEqual({})
 })
 
-test('an answer that was asked for before a change doesn\'t undo it', async () => {
+test('a stale response doesn\'t undo a change', async () => {
   const { server, library } = await openLibrary()
   const loading = library.get('emma', true)
   const rating = library.patch('emma', { rating: 4 })
@@ -96,7 +96,7 @@ test('an answer that was asked for before a change doesn\'t undo it', async () =
   expect(library.books.get('emma')?.rating).toBe(4)
 })
 
-test('a load that knows nothing of a change yet leaves all to its answer', async () => {
+test('the response to a change replaces fields from a stale response', async () => {
   const { server, library } = await openLibrary()
   const finishing = library.patch('emma', { status: 'read' })
   const loading = library.get('emma', true)
@@ -110,7 +110,7 @@ test('a load that knows nothing of a change yet leaves all to its answer', async
   expect(library.books.get('emma')).toEqual(finished)
 })
 
-test('a home that a change has overtaken is asked for anew', async () => {
+test('loads home again if a change has made the response stale', async () => {
   const { server, library } = await openLibrary()
   const homeCall = `GET /home?date=${today}`
   delete server.rules[homeCall]
@@ -130,7 +130,7 @@ test('a home that a change has overtaken is asked for anew', async () => {
   expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
 })
 
-test('a book leaves only when the server agrees', async () => {
+test('removes a book only after the server has confirmed it', async () => {
   const { server, library } = await openLibrary()
   const removed = vi.fn()
   bookRemoved.on(removed)
@@ -156,7 +156,7 @@ test('a book leaves only when the server agrees', async () => {
   expect(library.reading).toEqual([])
 })
 
-test('nothing of a reader stays for the next one', async () => {
+test('clears everything when the reader changes', async () => {
   const { library } = await openLibrary()
   await readerChanged.trigger()
   expect(library.$state).toEqual({ books: new Map(), finishBadges: {}, stopped: {} })

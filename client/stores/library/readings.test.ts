@@ -21,7 +21,7 @@ const home = (fields: Partial<HomeData> = {}) => ({
   booksReadThisYear: 3, booksGoal: 24, ...fields,
 }) as HomeData
 
-/** Yields how the minutes, the stamp and the page stand on this device. */
+/** `shown()` returns today's minutes, whether there is a stamp, and the page of the book. */
 async function openLibrary() {
   const server = fakeServer({
     [`GET /home?date=${today.date}`]: home(),
@@ -34,11 +34,11 @@ async function openLibrary() {
   return { server, library, shown, posts }
 }
 
-/** Mara has read for some minutes until now. */
+/** Creates a session of the reader Mara that has just ended. */
 const readFor = (minutes: number) => stopSession(
   newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - minutes * 60_000))
 
-/** The server has counted the session. */
+/** The server's response to a saved session. */
 const savedSession = (progressPage: number, id?: string) => ({
   userBook: userBook({ progressPage, lastReadAt: new Date(Date.now() - 300).toISOString() }),
   today: { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 },
@@ -56,7 +56,7 @@ beforeEach(() => {
 })
 afterEach(() => { vi.useRealTimers() })
 
-test('a session without an answer is sent again under its id, by its own reader alone', async () => {
+test('sends an unconfirmed session again with the same id, but only for its own reader', async () => {
   const { server, library, posts } = await openLibrary()
   const session = readFor(12)
   const first = library.saveSession(session, 10)
@@ -79,7 +79,7 @@ test('a session without an answer is sent again under its id, by its own reader 
   expect(storedKeys()).toEqual([])
 })
 
-test('what the device keeps counts on the device, and once', async () => {
+test('counts an unsent session on the device, and only once', async () => {
   const { server, library, shown } = await openLibrary()
   const session = readFor(12)
   const saving = library.saveSession(session, 25)
@@ -87,26 +87,26 @@ test('what the device keeps counts on the device, and once', async () => {
   server.call('POST /sessions').dropConnection()
   await expect(saving).rejects.toThrow()
   await library.loadHome()
-  expect(shown(), 'home was loaded without it').toEqual([20, true, 25])
+  expect(shown(), 'the response doesn\'t include the session').toEqual([20, true, 25])
 
   server.rules[`GET /home?date=${today.date}`] = home({ reading: [savedSession(10).userBook], today: savedSession(10).today })
   await library.loadHome()
-  expect(shown(), 'only the answer was lost').toEqual([20, true, 25])
+  expect(shown(), 'the server has counted the session, but its response was lost').toEqual([20, true, 25])
 
   const again = library.sendUnsent('mara')
   server.call('POST /sessions').answer(savedSession(25, session.sessionId))
   await again
   void library.saveSession(session, 30)
-  expect(shown(), 'another page of it').toEqual([20, true, 30])
+  expect(shown(), 'the end page has changed').toEqual([20, true, 30])
 })
 
-test('no stamp is promised for minutes that were only rounded up', async () => {
+test('shows no stamp for minutes that were only rounded up', async () => {
   const { library, shown } = await openLibrary()
   void library.saveSession(readFor(11.7), 25)
   expect(shown()).toEqual([19, false, 25])
 })
 
-test('what is read over New Year without a connection counts in the new year, of which home has not heard', async () => {
+test('counts offline reading after midnight on New Year\'s Eve in the new year', async () => {
   const { library } = await openLibrary()
   vi.setSystemTime(new Date(2026, 0, 1, 0, 20))
   library.saveSession(readFor(30), 25).catch(() => {})
@@ -114,7 +114,7 @@ test('what is read over New Year without a connection counts in the new year, of
   expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 10, 20, 0, 0, 0])
 })
 
-test('an evening without a connection carries the streak on into the next one', async () => {
+test('an offline stamp continues the streak on the next day', async () => {
   const { library } = await openLibrary()
   library.saveSession(readFor(12), 25).catch(() => {})
   vi.setSystemTime(new Date(2025, 2, 4, 21))
@@ -123,9 +123,9 @@ test('an evening without a connection carries the streak on into the next one', 
 })
 
 test.for([
-  ['on that evening', today],
-  ['since midnight', { ...today, date: '2025-03-04', minutes: 0, minutesLeft: 20 }],
-] as const)('a session over midnight earns both stamps, sent or not; home was told %s', async ([, today]) => {
+  ['before', today],
+  ['after', { ...today, date: '2025-03-04', minutes: 0, minutesLeft: 20 }],
+] as const)('a session over midnight earns both stamps, sent or not, if home was loaded %s midnight', async ([, today]) => {
   const { server, library } = await openLibrary()
   const day = (date: string, minutes: number) => ({ date, minutes, state: 'none', kind: null }) as const
   server.rules[`GET /home?date=${today.date}`] = home({ today, week: [day('2025-03-03', 8), day('2025-03-04', 0)] })
@@ -145,7 +145,7 @@ test.for([
   expect([storedKeys(), shown()]).toEqual([[], both])
 })
 
-test('a session that was paused overnight shows its page without a connection, too', async () => {
+test('shows the offline end page of a session that was paused overnight', async () => {
   const { server, library, shown } = await openLibrary()
   const lastNight = pauseSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 600_000))
   vi.setSystemTime(new Date(2025, 2, 4, 10))
@@ -158,7 +158,7 @@ test('a session that was paused overnight shows its page without a connection, t
   expect(shown().at(-1)).toBe(25)
 })
 
-test('a save that never gets an answer is given up in time, and the next one goes', async () => {
+test('a save without a response times out, and the next one is sent', async () => {
   const { library, posts } = await openLibrary()
   vi.useFakeTimers({ now: evening })
   const first = expect(library.saveSession(readFor(12), 10)).rejects.toMatchObject({ code: 'offline' })
@@ -166,15 +166,15 @@ test('a save that never gets an answer is given up in time, and the next one goe
     library.sendUnsent('mara').catch(() => {})
     await vi.advanceTimersByTimeAsync(3000)
   }
-  expect(posts(), 'one is under way').toHaveLength(1)
+  expect(posts(), 'the first request is still pending').toHaveLength(1)
   const next = readFor(1)
   library.saveSession(next, 10).catch(() => {})
-  await vi.advanceTimersByTimeAsync(1500) // What is sent may take a moment, too.
+  await vi.advanceTimersByTimeAsync(1500) // The request itself times out slightly later than the save.
   await first
   expect(posts().map(({ body }) => body)).toMatchObject([{}, { id: next.sessionId }])
 })
 
-test('a session that is refused isn\'t sent again as it is', async () => {
+test('sends an invalid session again only after it has changed', async () => {
   const { server, library, posts } = await openLibrary()
   const session = readFor(12)
   const saving = library.saveSession(session, 10)
@@ -186,7 +186,7 @@ test('a session that is refused isn\'t sent again as it is', async () => {
   expect(posts()).toHaveLength(2)
 })
 
-test('what an app from before has left unsent arrives', async () => {
+test('sends unsent sessions of older app versions', async () => {
   const { server, library } = await openLibrary()
   const session = { id: 'old', userBookId: 'emma', startedAt: evening.toISOString(), durationS: 720, endPage: 25 }
   localStorage.setItem('ruvo.unsent.old', JSON.stringify({ readerId: 'mara', session }))
@@ -197,7 +197,7 @@ test('what an app from before has left unsent arrives', async () => {
   expect(storedKeys()).toEqual([])
 })
 
-test('a session of a book that is gone is given up and named', async () => {
+test('drops an unsent session of a deleted book, and returns the error', async () => {
   const { server, library, shown } = await openLibrary()
   const session = readFor(12)
   const saving = library.saveSession(session, 10)
@@ -211,7 +211,7 @@ test('a session of a book that is gone is given up and named', async () => {
   expect(storedKeys()).toEqual([])
 })
 
-test('progress typed on a dead line stands, and is sent later with its moment', async () => {
+test('shows progress that was typed offline, and sends it later with its time', async () => {
   const { server, library, shown } = await openLibrary()
   const post = () => server.call('POST /library/emma/progress')
   const typed = library.progress('emma', 30, 12)
@@ -227,7 +227,7 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   const refusedByHotspot = library.sendUnsent('mara')
   post().answer('Log in first', 400)
   await refusedByHotspot
-  expect(storedKeys(), 'its login page has taken nothing').toHaveLength(1)
+  expect(storedKeys(), 'a hotspot\'s responses don\'t confirm the progress').toHaveLength(1)
 
   const sending = library.sendUnsent('mara')
   post().answer(savedSession(30))
@@ -235,7 +235,7 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   expect([shown(), storedKeys()]).toEqual([[20, true, 30], []])
 })
 
-test('minutes alone leave the book where another device has read on to', async () => {
+test('saving only minutes keeps the position from another device', async () => {
   const { server, library, shown } = await openLibrary()
   const typed = library.progress('emma', undefined, 12)
   expect(shown()).toEqual([20, true, 10])
@@ -247,11 +247,11 @@ test('minutes alone leave the book where another device has read on to', async (
 })
 
 test.for([
-  ['has been confirmed', 0, (post: Call) => post.answer(savedSession(54)), true],
-  ['has been refused', 0, (post: Call) => post.refuse('invalid_body'), true],
-  ['still has no answer', 0, (post: Call) => post.dropConnection(), false],
-  ['has had none for two days', 48, (post: Call) => post.dropConnection(), true],
-] as const)('a page put back after a session is sent when that %s', async ([, hours, respond, isSent]) => {
+  ['is sent once the session is confirmed', 0, (post: Call) => post.answer(savedSession(54)), true],
+  ['is sent once the session is rejected', 0, (post: Call) => post.refuse('invalid_body'), true],
+  ['waits while the session is unsent', 0, (post: Call) => post.dropConnection(), false],
+  ['is sent if the session has been unsent for two days', 48, (post: Call) => post.dropConnection(), true],
+] as const)('progress typed after a session %s', async ([, hours, respond, isSent]) => {
   const { server, library, shown } = await openLibrary()
   const saving = library.saveSession(readFor(12), 54)
   server.call('POST /sessions').dropConnection()
@@ -269,7 +269,7 @@ test.for([
   await sending
 })
 
-test('progress that is refused goes back to what it was', async () => {
+test('rolls back invalid progress', async () => {
   const { server, library, shown } = await openLibrary()
   const typed = library.progress('emma', 30, 12)
   server.call('POST /library/emma/progress').refuse('invalid_body')

@@ -17,10 +17,10 @@ interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'set
   setToday: (today: TodayStatus, read: UserBook, sent: readonly ReadingEntry[]) => void
 }
 
-/** What the reader has read: it counts on the device at once, and is sent until the server has confirmed it. */
+/** Saves sessions and progress. They count on the device at once, and are sent until the server has confirmed them. */
 export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, setToday }: Library) {
   const auth = useAuthStore()
-  /** The latest answer to a session with each book; the summary takes its entry. */
+  /** The latest saved session of each book, for the session summary. */
   const stopped = ref<Record<Id, SessionResult>>({})
   let sendReading = createOutbox(applySaved)
 
@@ -56,8 +56,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   /**
-   * Saves a stopped session, or another place where it ended. Without an answer the device keeps it. Without a place it
-   * stays where the reader has put it, be it in another window or before the app was closed.
+   * Saves a stopped session, or changes its end position. If the server can't be reached, the device stores it. Without
+   * `endPage`, an unsent session keeps the position that the reader has already entered.
    */
   function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
     const position = endPage === undefined ? findUnsentSession(state.readerId, state.sessionId) : { endPage, percent }
@@ -68,8 +68,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   /**
-   * Saves how far a book has been read without a clock. Without an answer the device keeps it, too. A percentage counts
-   * only for a book without any page total. Minutes alone leave the book where it is, also on another device.
+   * Saves progress without a timer. If the server can't be reached, the device stores it. A percentage counts only for
+   * a book without a page total. Without a page or percentage, the book's position stays as it is.
    */
   function progress(
     userBookId: Id, page: number | undefined, minutes: number, percent?: number,
@@ -78,20 +78,20 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     const reading: ProgressEntry = {
       id: randomUuid(), userBookId, page, minutes, percent, localDate: dayKey(), at: new Date().toISOString(),
     }
-    // Other changes of the book go first, and may never be answered.
+    // Store the progress now, since earlier changes of the book are sent first and may never get a response.
     storeUnsent(readerId, reading)
     const position = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
     return changeBook(userBookId, position, () => send(readerId, reading), result => result.userBook)
   }
 
-  /** Sends what the device still keeps of a reader. Yields why some of it will never be saved. */
+  /** Sends the reader's unsent readings. Returns the errors of those that can't be saved. */
   async function sendUnsent(readerId: Id): Promise<unknown[]> {
     const finalErrors: unknown[] = []
     const unsentAtStart = unsentReadings(readerId)
-    // Another window may have sent what this one still counts.
+    // Another window may have sent readings that are still counted as unsent here.
     if (unsent.value.length > unsentAtStart.length) unsent.value = unsentAtStart
     for (const { id, userBookId } of unsentAtStart) {
-      // Meanwhile it may have arrived, or been given another end page.
+      // In the meantime, the reading may have been sent, or its end page changed.
       const reading = unsentReadings(readerId).find(entry => entry.id === id)
       if (!reading) continue
       const result = send(readerId, reading)
@@ -101,7 +101,7 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
         if (!willRetry) finalErrors.push(error)
       })
     }
-    // What is on the screen may have been asked for before.
+    // Refetch visible data, which may have been loaded before these readings were saved.
     const remainingIds = new Set(unsentReadings(readerId).map(({ id }) => id))
     if (unsentAtStart.some(({ id }) => !remainingIds.has(id))) void changedElsewhere.trigger()
     return finalErrors

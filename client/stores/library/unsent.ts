@@ -5,9 +5,9 @@ import { isSessionEntry, endTimeOf, type ReadingEntry } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
 import { rollOverHome, rollOverToday, addMinutesRead } from '@/utils/reading/today'
 
-// What was read counts on this device at once, whether or not the server has heard of it.
+// Adds unsent readings to books and statistics from the server, so that they count on this device at once.
 
-/** When it was read, for how long on each day and up to where, in whichever way it was told. */
+/** Converts sessions and typed progress to a common form with times, seconds per day and the final position. */
 function normalizeReading(reading: ReadingEntry) {
   if (!isSessionEntry(reading)) {
     const { at, localDate, minutes } = reading
@@ -18,7 +18,7 @@ function normalizeReading(reading: ReadingEntry) {
   return { ...reading, begin, end, days: splitSessionByDay(reading), page: endPage === startPage ? undefined : endPage }
 }
 
-/** A book on the page where unsent reading has left it, unless it has been read since. */
+/** Returns the book at its position after unsent readings, except for those before its last reading on the server. */
 export function withUnsentPositions(loadedBook: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   const entries = unsent.filter(({ userBookId }) => userBookId === loadedBook.id).map(normalizeReading)
   return entries.reduce((book, entry) => {
@@ -29,10 +29,10 @@ export function withUnsentPositions(loadedBook: UserBook, unsent: readonly Readi
   }, loadedBook)
 }
 
-/** Home with the minutes that unsent reading adds to today, to the days since it was told, and to those of its week. */
+/** Adds the minutes of unsent readings to the days that home shows, and to the days since it was loaded. */
 export function withUnsentMinutes(loadedHome: HomeData, unsent: readonly ReadingEntry[]): HomeData {
   const { date: today } = rollOverToday(loadedHome.today)
-  // One that only got another page, or whose answer got lost, is in the sum already.
+  // The server has already counted sessions whose response got lost, or whose end page was changed later.
   const isIncluded = ({ userBookId, begin }: ReturnType<typeof normalizeReading>) =>
     loadedHome.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
   const isShown = (date: Day) => date >= loadedHome.today.date || loadedHome.week.some(day => day.date === date)
@@ -42,17 +42,17 @@ export function withUnsentMinutes(loadedHome: HomeData, unsent: readonly Reading
   return dates.reduce((home, date) => {
     const status = statusOn(home, date)
     const seconds = unsentDays.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
-    // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
+    // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
     const minutes = status.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
     const day = addMinutesRead(status, minutes)
     const next = withToday(home, day)
-    // The streak that yesterday's stamp has saved goes on.
+    // A late stamp for yesterday continues the streak.
     const savesStreak = day.stamped && !status.stamped && addDays(date, 1) === home.today.date
     return savesStreak ? { ...next, today: { ...next.today, currentStreak: next.today.currentStreak + 1 } } : next
   }, loadedHome)
 }
 
-/** A day as home knows it. One of the days before earns its stamp as today does. */
+/** Returns the status of a day that home shows. Earlier days need as many minutes for a stamp as today. */
 function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
   const earlierDay = date < today.date && week.find(day => day.date === date)
   if (!earlierDay) return rollOverToday(today, date)
@@ -61,12 +61,12 @@ function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
   return { ...today, date, minutes, stamped, minutesLeft: stamped ? 0 : Math.max(1, today.stampMinutes - minutes) }
 }
 
-/** The day may be the first of a week or year of which home hasn't heard yet. */
+/** Updates a day on home, which moves on to a new week or year if necessary. */
 export function withToday(loadedHome: HomeData, today: TodayStatus): HomeData {
   const home = rollOverHome(loadedHome, today.date)
   return {
     ...home,
-    // A session that arrives late tells of an earlier day.
+    // A session that was sent late may return the status of an earlier day.
     today: today.date >= home.today.date ? today : home.today,
     week: home.week.map(day => day.date === today.date
       ? { ...day, minutes: today.minutes, state: today.stamped ? 'stamp' : day.state }

@@ -13,22 +13,22 @@ import { bookRated, changedElsewhere, readerChanged } from '../events'
 import { loadSavedReview } from './loadSavedReview'
 import { removeUnsentReview, storeUnsentReview, findUnsentReview } from './unsentReview'
 
-/** The one review that is being written. It stays until another book's review is opened. */
+/** The review that is being written. It is kept until the review of another book is opened. */
 export const useReviewStore = defineStore('review', () => {
   const auth = useAuthStore()
   const userBookId = ref<Id | null>(null)
   const draft = ref(emptyReviewDraft())
-  /** Whether it is known what has been saved before: only then may anything be changed or posted. */
+  /** Whether the saved review has been loaded. Until then, nothing may be changed or posted. */
   const loaded = ref(false)
   const saving = ref(false)
-  /** The book's own rating when the draft last heard of it. */
+  /** The book's rating when the draft was last updated with it. */
   let bookRating: number | null | undefined
-  /** As it was last posted. */
+  /** The review as it was last posted. */
   let savedReview: BookReview | null = null
-  /** Asking and posting take turns: no answer then tells of less than what has been posted here. */
+  /** Runs loads and posts one after another, so that no response is older than the last post. */
   let enqueue = serialQueue()
 
-  /** The former book's draft goes at once, however long the answer for this one takes. */
+  /** Clears the previous book's draft at once, before the new one has loaded. */
   function switchToBook(id: Id | null) {
     if (id === userBookId.value) return
     userBookId.value = id
@@ -43,20 +43,20 @@ export const useReviewStore = defineStore('review', () => {
     enqueue = serialQueue()
   })
 
-  /** Opens the review of a book. Its own rating is left out where it isn't known. */
+  /** Opens the review of a book. Omit `rating` if the book's rating isn't known. */
   async function load(id: Id, rating?: number | null): Promise<BookReview> {
     switchToBook(id)
     updateBookRating(rating)
     if (loaded.value) return draft.value
 
     const saved = await loadSavedReview(id)
-    // Meanwhile another book may have been opened, or an earlier question about this one answered.
+    // In the meantime, another book may have been opened, or an earlier load of this one may have finished.
     if (id !== userBookId.value || loaded.value) return draft.value
     savedReview = saved
     bookRating ??= saved?.rating ?? null
     const unsent = findUnsentReview(auth.me?.id ?? '', id, savedReview)
     draft.value = toDraft(unsent?.draft ?? saved)
-    // The answer may not know yet of stars that were given to the book a moment ago.
+    // The response may be older than the book's current rating.
     if (bookRating !== unsent?.bookRating) updateDraft({ rating: bookRating })
     loaded.value = true
     return draft.value
@@ -64,15 +64,15 @@ export const useReviewStore = defineStore('review', () => {
 
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
 
-  /** Another device may have posted something newer, which what stands here would overwrite. */
+  /** Merges changes from other devices, which the next post would otherwise overwrite. */
   const startCall = latestOnly()
   changedElsewhere.on(() => {
-    // Of several questions that wait, one is enough.
+    // Skip all but the latest of several queued loads.
     const isNewest = startCall()
     return enqueue(async () => { if (isNewest()) await mergeNewerReview() })
   })
 
-  /** What was changed here since the last posting stays. */
+  /** Loads the posted review and merges it into the draft. Unposted changes are kept. */
   async function mergeNewerReview() {
     const id = userBookId.value
     if (!id || !loaded.value) return
@@ -87,7 +87,7 @@ export const useReviewStore = defineStore('review', () => {
     if (JSON.stringify(draft.value) !== JSON.stringify(newerDraft)) storeDraft()
   }
 
-  /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
+  /** Replaces the draft's rating if the book's rating has changed since the last visit. */
   function updateBookRating(rating: number | null | undefined) {
     if (rating === undefined) return
     if (rating !== bookRating) updateDraft({ rating })
@@ -125,9 +125,9 @@ export const useReviewStore = defineStore('review', () => {
     saving.value = true
     try {
       const saved = await enqueue(async () => {
-        // Who writes with two devices posts with both, before either has been looked at anew.
+        // The other device may have posted without this one having noticed.
         await mergeNewerReview()
-        // While this waited, another book may have been opened.
+        // In the meantime, another book may have been opened.
         if (isOpen(id)) sentDraft = draft.value
         return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
       })
@@ -135,7 +135,7 @@ export const useReviewStore = defineStore('review', () => {
       if (id === userBookId.value) {
         bookRating = saved.rating
         savedReview = saved
-        // What was written after the press on the button isn't lost.
+        // Keep changes that were made after the reader pressed the button.
         if (draft.value === sentDraft) draft.value = toDraft(saved)
         else storeDraft()
       }
@@ -151,10 +151,10 @@ export const useReviewStore = defineStore('review', () => {
   }
 })
 
-/** How long an answer may take, in milliseconds: a review that is to be posted waits for it. */
+/** Short timeout, because posting a review waits for this request. */
 const timeoutMs = 5000
 
-/** A book that has no review yet may have been given stars. */
+/** Loads the posted review and the book's rating, which a book without a review may have, too. */
 async function loadReviewWithRating(id: Id) {
   const saved = await loadSavedReview(id, timeoutMs)
   const { rating } = saved ?? await call('GET /library/:id', { params: { id }, timeoutMs })
@@ -164,6 +164,6 @@ async function loadReviewWithRating(id: Id) {
 const toDraft = (review: BookReview | null): BookReview =>
   ({ ...emptyReviewDraft(), ...review, visibility: review?.visibility ?? 'friends' })
 
-/** The server takes exactly these; its answers may hold more. */
+/** Picks the fields that the server accepts, since its responses may contain more. */
 const reviewBody = ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings }: BookReview): BookReview =>
   ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings })

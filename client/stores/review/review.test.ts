@@ -14,7 +14,7 @@ const saved = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
 
 beforeEach(() => setActivePinia(createPinia()))
 
-/** A review that is open, and has been saved before. */
+/** Opens a review that has already been posted. */
 async function openReview() {
   const server = fakeServer({ 'GET /library/heights/review': saved })
   const review = useReviewStore()
@@ -22,7 +22,7 @@ async function openReview() {
   return { server, review }
 }
 
-test('a new review begins with the rating of the book, and is sent whole', async () => {
+test('a new review starts with the book\'s rating, and sends all fields', async () => {
   const server = fakeServer({ 'GET /library/emma': { rating: 5 } })
   const review = useReviewStore()
   const loading = review.load('emma', 4.5)
@@ -33,7 +33,7 @@ test('a new review begins with the rating of the book, and is sent whole', async
   const saving = review.save()
   server.call('GET /library/emma/review').refuse('not_found', 404)
   await flushPromises()
-  expect(server.call('PUT /library/emma/review').body, 'with the stars that another device has given since').toEqual({
+  expect(server.call('PUT /library/emma/review').body, 'with the newer rating from another device').toEqual({
     rating: 5, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
   })
   server.call('PUT /library/emma/review').answer({ ...review.draft, id: 'r1' })
@@ -44,12 +44,12 @@ test('a new review begins with the rating of the book, and is sent whole', async
   expect(server.call('PUT /library/emma/review').body).not.toHaveProperty('id')
 })
 
-test('answers that overtake one another never put a review on another book', async () => {
+test('late responses never show the review of another book', async () => {
   const { server, review } = await openReview()
   const emma = review.load('emma', null)
-  expect(review.draft, 'nothing of the former book is left').toEqual(emptyReviewDraft())
+  expect(review.draft, 'the previous book\'s draft is cleared').toEqual(emptyReviewDraft())
   await review.save()
-  expect(server.names(), 'nothing is posted before the saved review is known').not.toContain('PUT /library/emma/review')
+  expect(server.names(), 'nothing is posted before the saved review has loaded').not.toContain('PUT /library/emma/review')
 
   const dracula = review.load('dracula', 3)
   server.call('GET /library/dracula/review').refuse('not_found', 404)
@@ -59,7 +59,7 @@ test('answers that overtake one another never put a review on another book', asy
   expect(review.draft).toEqual({ ...emptyReviewDraft(), rating: 3 })
 })
 
-test('a failed load is tried again at the next visit', async () => {
+test('loads the review again on the next visit after a failure', async () => {
   const server = fakeServer()
   const review = useReviewStore()
   const failing = review.load('heights', 4)
@@ -73,27 +73,27 @@ test('a failed load is tried again at the next visit', async () => {
   expect(review).toMatchObject({ loaded: true, draft: { text: 'Moors.', visibility: 'friends' } })
 })
 
-test('an unsent draft is still there at the next visit, with the latest rating', async () => {
+test('keeps an unposted draft, but updates its rating', async () => {
   const { server, review } = await openReview()
   review.setText('Moors, and more.')
   await review.load('heights', 4)
   expect(review.draft).toMatchObject({ text: 'Moors, and more.', rating: 4 })
   await review.load('heights', 2.5)
-  expect(review.draft.rating, 'given elsewhere since').toBe(2.5)
+  expect(review.draft.rating, 'the book was rated elsewhere').toBe(2.5)
   review.setRating(5)
   await review.load('heights', 2.5)
   expect(review.draft.rating).toBe(5)
   expect(server.calls).toHaveLength(1)
 })
 
-test('an answer that was given before the latest stars arrived doesn\'t take them back', async () => {
+test('the rating in a loaded review doesn\'t replace the book\'s newer one', async () => {
   fakeServer({ 'GET /library/heights/review': saved })
   const review = useReviewStore()
   await review.load('heights', 2.5)
   expect(review.draft).toMatchObject({ text: 'Moors.', rating: 2.5 })
 })
 
-test('what is changed while a review is sent stays changed', async () => {
+test('keeps changes that are made while the review is being posted', async () => {
   const { server, review } = await openReview()
   const saving = review.save()
   await flushPromises()
@@ -109,7 +109,7 @@ test('what is changed while a review is sent stays changed', async () => {
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
 })
 
-test('what another device has posted comes into the draft, but for what was changed here', async () => {
+test('merges changes from another device into the draft, except for fields changed here', async () => {
   const { server, review } = await start('dee', saved)
   const library = useLibraryStore()
   library.remember({ id: 'heights', status: 'read', rating: 4, book: { id: 'work' } } as UserBook)
@@ -120,7 +120,7 @@ test('what another device has posted comes into the draft, but for what was chan
   }
   await postElsewhere({ text: 'Newer.', rating: 5 })
   expect(review.draft).toMatchObject({ text: 'Newer.', rating: 5 })
-  expect(library.books.get('heights')?.rating, 'or its former stars would come back into the draft').toBe(5)
+  expect(library.books.get('heights')?.rating, 'otherwise, the old rating would return to the draft').toBe(5)
   review.setText('Mine.')
   review.toggleMood('dark')
   const newest = { text: 'Newest.', rating: 2, visibility: 'private' } as const
@@ -130,7 +130,7 @@ test('what another device has posted comes into the draft, but for what was chan
   expect((await start('dee', { ...saved, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
 })
 
-test('a review is posted when it is known what another device has posted, or when nobody can tell', async () => {
+test('posts a review after merging changes from another device, or if they can\'t be loaded', async () => {
   const { server, review } = await openReview()
   delete server.rules['GET /library/heights/review']
   const posts = () => server.names().filter(name => name.startsWith('PUT'))
@@ -146,7 +146,7 @@ test('a review is posted when it is known what another device has posted, or whe
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
 
   void changedElsewhere.trigger()
-  expect(server.names().at(-1), 'an answer from before the posting would take it back').toMatch('PUT')
+  expect(server.names().at(-1), 'no load starts before the post is finished').toMatch('PUT')
   server.call('PUT /library/heights/review').answer(review.draft)
   await saving
   await flushPromises()
@@ -158,7 +158,7 @@ test('a review is posted when it is known what another device has posted, or whe
   expect(posts()).toHaveLength(2)
 })
 
-test('the next reader finds an empty page', async () => {
+test('clears the review when the reader changes', async () => {
   const { review } = await openReview()
   void review.save()
   await readerChanged.trigger()
@@ -166,7 +166,7 @@ test('the next reader finds an empty page', async () => {
   expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
 })
 
-/** The app is opened anew. */
+/** Opens a review in a restarted app. */
 async function start(readerId: string, posted: BookReview, book = 'heights', rating = 4) {
   setActivePinia(createPinia())
   useAuthStore().me = { id: readerId } as CurrentUser
@@ -176,7 +176,7 @@ async function start(readerId: string, posted: BookReview, book = 'heights', rat
   return { server, review }
 }
 
-test('what wasn\'t posted outlives the app, for its reader alone, until something newer is', async () => {
+test('restores an unposted draft for its reader until a newer review is posted', async () => {
   const { review } = await start('ada', saved)
   review.setText('Moors, and more.')
   review.setRating(5)
@@ -184,7 +184,7 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   const other = await start('bo', saved)
   expect(other.review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
   other.review.setText('Moors!')
-  expect((await start('ada', { ...saved, text: 'Wuthering.' })).review.draft.text, 'posted elsewhere').toBe('Wuthering.')
+  expect((await start('ada', { ...saved, text: 'Wuthering.' })).review.draft.text, 'another device has posted a newer review').toBe('Wuthering.')
   const back = await start('ada', saved)
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
 
@@ -192,10 +192,10 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   await flushPromises()
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
-  expect((await start('ada', saved)).review.draft.text, 'posted').toBe('Moors.')
+  expect((await start('ada', saved)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
 })
 
-test('each book keeps its own review until that one is posted', async () => {
+test('stores an unposted draft for each book, including one from an older app version', async () => {
   const draft = { ...saved, text: 'From an older app.' }
   localStorage.setItem('ruvo.unsentReview.cy', JSON.stringify({ userBookId: 'heights', draft, saved, bookRating: 4 }))
   const emma = await start('cy', saved, 'emma')
