@@ -7,13 +7,13 @@ const isStyled = () => getComputedStyle(document.documentElement).getPropertyVal
 
 /** A style sheet gets lost without a word: it is fetched again, and where it stays lost ever less often. */
 async function fetchLostStyles() {
-  for (let pause = 500; !isStyled(); pause *= 2) {
-    await promiseTimeout(pause)
-    const lost = document.querySelector('link[rel="stylesheet"]')
-    if (!lost) return
-    const sheet = lost.cloneNode() as HTMLLinkElement
-    const settled = new Promise(resolve => { sheet.onload = sheet.onerror = resolve })
-    lost.replaceWith(sheet)
+  for (let delayMs = 500; !isStyled(); delayMs *= 2) {
+    await promiseTimeout(delayMs)
+    const failedLink = document.querySelector('link[rel="stylesheet"]')
+    if (!failedLink) return
+    const newLink = failedLink.cloneNode() as HTMLLinkElement
+    const settled = new Promise(resolve => { newLink.onload = newLink.onerror = resolve })
+    failedLink.replaceWith(newLink)
     await settled
   }
 }

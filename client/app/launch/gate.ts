@@ -7,7 +7,7 @@ export type LaunchFailure = 'offline' | 'down'
 export type LaunchOutcome = 'open' | LaunchFailure
 
 /** Earlier than this the launch layer would only flash. In milliseconds since the page began to load. */
-const earliest = 400
+const minLaunchMs = 400
 
 interface Launch {
   /** Settles with the reader; null for a guest. Nothing but this can make the launch fail. */
@@ -23,11 +23,11 @@ interface Launch {
 
 /** Waits until the app can be shown. */
 export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: Launch): Promise<LaunchOutcome> {
-  const until = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
+  const waitUntil = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
   try {
     const reader = await signIn()
-    const ready = reader ? preload().catch(ignoreApiError) : null
-    await Promise.race([Promise.all([ready, until(earliest)]), until(latest)])
+    const preloading = reader ? preload().catch(ignoreApiError) : null
+    await Promise.race([Promise.all([preloading, waitUntil(minLaunchMs)]), waitUntil(latest)])
     return 'open'
   } catch (error) {
     logUnexpectedError(error)
@@ -35,6 +35,6 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: 
   }
 }
 
-export function launchOutcome(fault: unknown, online = true): LaunchFailure {
-  return !online || (fault instanceof ApiError && fault.status === 0) ? 'offline' : 'down'
+export function launchOutcome(error: unknown, online = true): LaunchFailure {
+  return !online || (error instanceof ApiError && error.status === 0) ? 'offline' : 'down'
 }

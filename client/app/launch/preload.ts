@@ -21,7 +21,7 @@ import { loadPage, loadPages } from './loadPages'
 import { preloadImage } from './preloadImage'
 
 const homeCoverWidth = 40
-const mostCovers = 15
+const maxCovers = 15
 
 /** Gets ready what a reader sees first, so that the app opens complete. What fails, its page loads itself. */
 export function preloadFirstScreens() {
@@ -37,7 +37,7 @@ export function preloadFirstScreens() {
     shelf.loadCustom(),
     loadFirstCase(),
     preloadImage(seasonImages[seasonOfMonth(new Date())]),
-    ...(isNative() ? loadWholeApp() : []),
+    ...(isNative() ? loadAllPages() : []),
     document.fonts.ready,
   ].map(load => load.catch(ignoreApiError)))
 }
@@ -70,10 +70,10 @@ async function loadBookcase() {
 
 async function loadFirstCase() {
   const shelf = useShelfStore()
-  const loads = Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
+  const loading = Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
   // The first number takes milliseconds to write: better now than when the books are there.
   formatCount(0, translator.locale.value)
-  await loads
+  await loading
   // A bookcase that waits for them on the screen stands first, since thousands take long to sort.
   await new Promise(resolve => { setTimeout(resolve) })
   await preloadCaseCovers(0, 'high')
@@ -83,16 +83,16 @@ async function loadFirstCase() {
 async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
   const { current: { sort, caseOrder, showDecor }, skin, tab, tabs, period } = useShelfStore()
   const books = tabs[tab] ?? []
-  const sorted = sortShelfBooks(books, sort, tab, skin, translator.locale.value)
-  const visible = filterByPeriod(sorted, tab, period)
-  const shown = buildCases(books, visible, skin, showDecor, caseOrder, sort)[index]
+  const sortedBooks = sortShelfBooks(books, sort, tab, skin, translator.locale.value)
+  const booksInPeriod = filterByPeriod(sortedBooks, tab, period)
+  const visibleCase = buildCases(books, booksInPeriod, skin, showDecor, caseOrder, sort)[index]
 
   const width = caseCoverWidth(caseWidthForWindow(window.innerWidth, window.innerHeight))
-  await preloadCovers(shown?.books.map(({ book }) => book.book.coverUrl) ?? [], width, mostCovers, priority)
+  await preloadCovers(visibleCase?.books.map(({ book }) => book.book.coverUrl) ?? [], width, maxCovers, priority)
 }
 
 /** A phone holds all pages already, and is patient enough at the start to have them all at hand. */
-function loadWholeApp(): Promise<unknown>[] {
+function loadAllPages(): Promise<unknown>[] {
   const stamps = useStampsStore()
   return [
     loadPages(router.getRoutes()),

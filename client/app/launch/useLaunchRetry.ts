@@ -3,7 +3,7 @@ import { ref, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { launchOutcome, type LaunchFailure } from './gate'
 
-const askEvery = 10_000
+const retryIntervalMs = 10_000
 
 /** For a start without a server: starts the app afresh as soon as there is one again. */
 export function useLaunchRetry() {
@@ -11,9 +11,9 @@ export function useLaunchRetry() {
   const trouble = ref<LaunchFailure | null>(null)
   /** Whether the reader is waiting for an answer. */
   const busy = ref(false)
-  let asking: Promise<boolean> | null = null
+  let pendingAttempt: Promise<boolean> | null = null
 
-  async function askServer(): Promise<boolean> {
+  async function restartIfReachable(): Promise<boolean> {
     try {
       await auth.load(true)
       window.location.reload()
@@ -24,15 +24,15 @@ export function useLaunchRetry() {
     }
   }
 
-  const ask = () => asking ??= askServer().finally(() => { asking = null })
+  const attemptRestart = () => pendingAttempt ??= restartIfReachable().finally(() => { pendingAttempt = null })
 
   async function retry() {
     busy.value = true
-    busy.value = await ask()
+    busy.value = await attemptRestart()
   }
 
   // A device that is online already is never told when only the server comes back.
-  const { resume } = useIntervalFn(ask, askEvery, { immediate: false })
+  const { resume } = useIntervalFn(attemptRestart, retryIntervalMs, { immediate: false })
   watch(trouble, resume, { once: true })
   useEventListener(window, 'online', () => { if (trouble.value) void retry() })
 

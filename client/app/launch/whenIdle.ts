@@ -1,17 +1,17 @@
 import { ignoreApiError } from '@/core/faults'
 
-const longestWait = 2000
-const pause = 200
+const maxIdleWaitMs = 2000
+const fallbackDelayMs = 200
 
-const idleMoment = () => new Promise<void>(resolve => {
-  if ('requestIdleCallback' in window) requestIdleCallback(() => resolve(), { timeout: longestWait })
-  else setTimeout(resolve, pause)
+const waitForIdle = () => new Promise<void>(resolve => {
+  if ('requestIdleCallback' in window) requestIdleCallback(() => resolve(), { timeout: maxIdleWaitMs })
+  else setTimeout(resolve, fallbackDelayMs)
 })
 
 /** Does one thing after another whenever the app has nothing else to do. What fails is left out. */
 export async function runWhenIdle(tasks: readonly (() => unknown)[]) {
   for (const task of tasks) {
-    await idleMoment()
+    await waitForIdle()
     try {
       await task()
     } catch (error) {

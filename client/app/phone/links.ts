@@ -5,14 +5,14 @@ import { router } from '@/router'
 export async function openDeepLinks() {
   const { App } = await import('@capacitor/app')
 
-  await App.addListener('appUrlOpen', ({ url }) => follow(url))
+  await App.addListener('appUrlOpen', ({ url }) => openLink(url))
 
   const launch = await App.getLaunchUrl()
   await router.isReady()
-  follow(launch?.url)
+  openLink(launch?.url)
 }
 
-function follow(url = '') {
+function openLink(url = '') {
   const path = parseDeepLink(url)
   if (path) void router.push(path)
 }

@@ -10,12 +10,12 @@ export async function remindOfRunningSession() {
   const { App } = await import('@capacitor/app')
 
   await App.addListener('appStateChange', ({ isActive }) => {
-    void (isActive ? cancelReadingReminders() : remindLater())
+    void (isActive ? cancelReadingReminders() : scheduleReminders())
   })
   await onReminderTap(path => { void router.push(path) })
 }
 
-async function remindLater() {
+async function scheduleReminders() {
   const { me } = useAuthStore()
   const [session] = me ? runningSessions(me.id) : []
   if (!session) return

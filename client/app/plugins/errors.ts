@@ -3,14 +3,14 @@ import { crashMessage } from '@/core/crashLog'
 import { logUnexpectedError } from '@/core/faults'
 import { useUiStore } from '@/stores/ui'
 
-const quietTime = 3000
+const repeatAfterMs = 3000
 
 /** Catches what nobody else has: a line in the console, an entry in the crash log, and a word to the reader. */
 export function errors(app: App) {
   const ui = useUiStore()
   let lastShown: string | null = null
 
-  function capture(thrown: unknown) {
+  function reportError(thrown: unknown) {
     const message = crashMessage(thrown)
     // The observer's complaint is harmless.
     if (message.startsWith('ResizeObserver loop')) return
@@ -19,15 +19,15 @@ export function errors(app: App) {
 
     if (message === lastShown) return
     lastShown = message
-    setTimeout(() => { if (lastShown === message) lastShown = null }, quietTime)
+    setTimeout(() => { if (lastShown === message) lastShown = null }, repeatAfterMs)
     ui.toast('errors.crash', 'error', { msg: message.slice(0, 160) })
   }
 
-  const previous = app.config.errorHandler
+  const previousHandler = app.config.errorHandler
   app.config.errorHandler = (thrown, instance, info) => {
-    capture(thrown)
-    previous?.(thrown, instance, info)
+    reportError(thrown)
+    previousHandler?.(thrown, instance, info)
   }
-  window.addEventListener('error', event => capture(event.error ?? event.message))
-  window.addEventListener('unhandledrejection', event => capture(event.reason))
+  window.addEventListener('error', event => reportError(event.error ?? event.message))
+  window.addEventListener('unhandledrejection', event => reportError(event.reason))
 }

@@ -18,24 +18,24 @@ export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, si
 }
 
 /** Whoever goes back or forth stands at the entry of a page already, as does whoever opens the app there. */
-const isEntered = ({ fullPath }: RouteLocationNormalized) =>
+const isCurrentEntry = ({ fullPath }: RouteLocationNormalized) =>
   (window.history.state as { current?: string } | null)?.current === fullPath
 
 /** Another page takes the entry of one that isn't shown. On the way to a new entry, the page before must stay. */
-const leadFrom = (to: RouteLocationNormalized, elsewhere: string) =>
-  ({ ...splitPathQuery(elsewhere), ...isEntered(to) && { replace: true } })
+const redirectFrom = (to: RouteLocationNormalized, redirect: string) =>
+  ({ ...splitPathQuery(redirect), ...isCurrentEntry(to) && { replace: true } })
 
-const isFirstStep = ({ path }: RouteLocationNormalized) => path.startsWith('/onboarding/')
+const isOnboarding = ({ path }: RouteLocationNormalized) => path.startsWith('/onboarding/')
 
 /** Lets everybody see only the pages that are theirs. */
 export function guards() {
   const auth = useAuthStore()
   /** The launch screen lies over every page, and starts the app afresh at its address. */
-  const isCovered = () => auth.isReaderUnknown && launchLayer() !== null
+  const isLaunchScreenShown = () => auth.isReaderUnknown && launchLayer() !== null
 
   router.beforeEach(async (to, from) => {
     await auth.load().catch(ignoreApiError)
-    if (isCovered()) {
+    if (isLaunchScreenShown()) {
       // Before that, the page may lead a guest on from the link.
       if (!lastReaderId()) rememberInvitation(to.path)
       return true
@@ -50,16 +50,16 @@ export function guards() {
     // Who needs another reset link stays signed in: it may be for somebody else, or for a password that is forgotten.
     if (from.path === '/reset-password' && to.path === '/forgot-password') return true
     // The first steps are behind whoever has taken them all: the way back doesn't lead through them once more.
-    const turnsBack = from !== START_LOCATION && isEntered(to) && !isFirstStep(from)
-    if (auth.settings?.onboarded && isFirstStep(to) && turnsBack) return leadFrom(to, '/home')
+    const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
+    if (auth.settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
     const redirect = guardRedirect(to.meta, auth.signedIn)
     if (redirect && !auth.signedIn) rememberInvitation(to.path)
-    return redirect ? leadFrom(to, redirect) : true
+    return redirect ? redirectFrom(to, redirect) : true
   })
 
   router.beforeEach(to => {
-    const elsewhere = to.meta.middleware?.map(middleware => middleware(to)).find(Boolean)
-    return elsewhere ? leadFrom(to, elsewhere) : true
+    const redirect = to.meta.middleware?.map(middleware => middleware(to)).find(Boolean)
+    return redirect ? redirectFrom(to, redirect) : true
   })
 
   router.afterEach((to, from, failure) => {
@@ -70,24 +70,24 @@ export function guards() {
   })
 
   // A page of a reader who has gone doesn't stay on the screen.
-  function showOut() {
-    if (isCovered()) return
+  function leaveForbiddenPage() {
+    if (isLaunchScreenShown()) return
     const current = router.currentRoute.value
     const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
   }
-  readerChanged.on(showOut)
+  readerChanged.on(leaveForbiddenPage)
   // Who signed out without a connection may have found no way out: the code of the welcome page was missing.
-  serverResponded.on(() => { if (!lastReaderId()) showOut() })
+  serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
 
   // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books,
   // or ask somebody to sign in who has.
   window.addEventListener('storage', ({ key }) => {
     if (key !== readerKey) return
-    const reader = lastReaderId()
+    const readerId = lastReaderId()
     // Whoever has signed out there may have done so without a connection, and then no page could be loaded.
-    if (auth.me && !reader) return void auth.forgetSession()
-    const isOutOfDate = auth.me ? auth.me.id !== reader : reader && router.currentRoute.value.meta.guestOnly
-    if (isOutOfDate) window.location.reload()
+    if (auth.me && !readerId) return void auth.forgetSession()
+    const isOutdated = auth.me ? auth.me.id !== readerId : readerId && router.currentRoute.value.meta.guestOnly
+    if (isOutdated) window.location.reload()
   })
 }

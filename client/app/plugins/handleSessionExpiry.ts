@@ -8,14 +8,14 @@ import { useUiStore } from '@/stores/ui'
 export function handleSessionExpiry() {
   const auth = useAuthStore()
   const ui = useUiStore()
-  let asking = false
+  let isChecking = false
 
   sessionExpired.on(async () => {
     // Whoever signs out knows.
-    if (asking || !auth.signedIn || isSignOutPending()) return
-    asking = true
+    if (isChecking || !auth.signedIn || isSignOutPending()) return
+    isChecking = true
     await auth.load(true).catch(ignoreApiError)
-    asking = false
+    isChecking = false
     if (auth.signedIn) return
     if (auth.isDeletionUnconfirmed) ui.toast('account.deleted', 'info')
     else ui.toast('errors.unauthorized')

@@ -2,11 +2,11 @@ import { useEventListener } from '@vueuse/core'
 import { isForwardedClick, isSecondPress } from '@/utils/browser/isSecondPress'
 
 /** A row of a list may take presses, too, for the button in it. */
-const controls = 'a, button, label, li'
+const controlSelector = 'a, button, label, li'
 /** All others may be held to move on. */
-const pressingKeys = ['Enter', ' ', 'Escape']
+const pressKeys = ['Enter', ' ', 'Escape']
 /** Pressed again they do something else, such as switching back. */
-const choices = '[aria-pressed], [aria-checked], [aria-selected]'
+const choiceSelector = '[aria-pressed], [aria-checked], [aria-selected]'
 
 /**
  * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
@@ -17,25 +17,29 @@ const choices = '[aria-pressed], [aria-checked], [aria-selected]'
  * where it was pressed, and once for a choice.
  */
 export function ignoreDoublePress() {
-  let pressed: Element | null = null
-  let held: EventTarget | null = null
+  let lastControl: Element | null = null
+  let keyTarget: EventTarget | null = null
 
   useEventListener(window, 'click', event => {
     if (isForwardedClick()) return
-    const control = event.target instanceof Element ? event.target.closest(controls) : null
-    const isOther = control && pressed && !control.contains(pressed) && !pressed.contains(control)
-    if (isOther && isSecondPress(event)) {
+    const control = event.target instanceof Element ? event.target.closest(controlSelector) : null
+    const isOtherControl = control && lastControl && !control.contains(lastControl) && !lastControl.contains(control)
+    if (isOtherControl && isSecondPress(event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
-    pressed = control
+    lastControl = control
   }, { capture: true })
 
   useEventListener(window, 'keydown', event => {
     const { key, repeat, target } = event
-    if (!pressingKeys.includes(key)) return
-    if (!repeat) held = target
-    else if (target !== held || (target instanceof Element && target.matches(choices))) {
+    if (!pressKeys.includes(key)) return
+    if (!repeat) {
+      keyTarget = target
+      return
+    }
+    const isChoice = target instanceof Element && target.matches(choiceSelector)
+    if (target !== keyTarget || isChoice) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }

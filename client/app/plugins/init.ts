@@ -7,9 +7,9 @@ import { runtimeConfig } from '@/core/runtimeConfig'
 import { useBuildStore } from '@/stores/build'
 import { useUiStore } from '@/stores/ui'
 
-const askEvery = 5000
+const pollIntervalMs = 5000
 /** With the connection, lost pictures are asked for anew: on a line that loses some of them, ever more without end. */
-const pause = 5000
+const minOnlineIntervalMs = 5000
 
 /** Where the server is, whether it speaks our language, and whether we are online. */
 export function init() {
@@ -20,14 +20,14 @@ export function init() {
 
   const ui = useUiStore()
   // A browser that never lost its network never says that it is back, though one call got no answer.
-  let backAt = -Infinity
-  const untilNext = () => Math.max(0, backAt + pause - performance.now())
-  function comeBack() {
+  let onlineSince = -Infinity
+  const remainingDelayMs = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
+  function setOnline() {
     if (ui.online || !navigator.onLine) return
-    backAt = performance.now()
+    onlineSince = performance.now()
     ui.online = true
   }
-  const { isPending, start, stop } = useTimeoutFn(comeBack, untilNext, { immediate: false })
+  const { isPending, start, stop } = useTimeoutFn(setOnline, remainingDelayMs, { immediate: false })
   networkFailed.on(() => {
     stop()
     ui.online = false
@@ -35,8 +35,8 @@ export function init() {
   serverResponded.on(() => {
     if (ui.online || isPending.value) return
     // What is answered too early counts when its time has come: the next call may be long in coming.
-    if (untilNext() > 0) start()
-    else comeBack()
+    if (remainingDelayMs() > 0) start()
+    else setOnline()
   })
   window.addEventListener('online', () => {
     ui.online = true
@@ -46,7 +46,7 @@ export function init() {
   // While a reader only waits for the connection, nothing else asks the server whether it is back.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
-      call('GET /version', { survivesSignOut: true, timeoutMs: 2 * askEvery }).catch(ignoreApiError)
+      call('GET /version', { survivesSignOut: true, timeoutMs: 2 * pollIntervalMs }).catch(ignoreApiError)
     }
-  }, askEvery)
+  }, pollIntervalMs)
 }

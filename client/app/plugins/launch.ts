@@ -8,7 +8,7 @@ import { lastReaderId } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 
 /** A phone starts an app, a browser opens a page: people wait longer for the one than for the other. */
-const latest = { phone: 8000, browser: 3000 }
+const maxLaunchMs = { phone: 8000, browser: 3000 }
 
 const firstFonts = [
   '400 1em Manrope', '500 1em Manrope', '600 1em Manrope',
@@ -29,8 +29,8 @@ function openGate(): Promise<LaunchOutcome> {
 
   // Whoever was here last is likely to be here again: their page comes while the server still looks them up.
   const { pathname } = window.location
-  const start = lastReaderId() ? '/home' : '/welcome'
-  loadPage(pathname === '/' ? start : pathname).catch(() => {})
+  const firstPath = lastReaderId() ? '/home' : '/welcome'
+  loadPage(pathname === '/' ? firstPath : pathname).catch(() => {})
   if (lastReaderId()) loadPreload().catch(() => {})
 
   const auth = useAuthStore()
@@ -39,7 +39,7 @@ function openGate(): Promise<LaunchOutcome> {
     preload: async () => (await loadPreload()).preloadFirstScreens(),
     isOnline: () => navigator.onLine,
     now: () => performance.now(),
-    latest: isNative() ? latest.phone : latest.browser,
+    latest: isNative() ? maxLaunchMs.phone : maxLaunchMs.browser,
   })
   void gate.then(async outcome => {
     if (outcome !== 'open' || !auth.signedIn) return

@@ -10,20 +10,20 @@ import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 
 /** What changes within this time is told as one, in milliseconds: pages ask for all that they show. */
-const togetherWithin = 1000
+const batchMs = 1000
 /** So long they are left to it: told all the time, slow ones would never come to an end, and busy ones be refused. */
-const pause = 5000
+const minIntervalMs = 5000
 
 /** Keeps fresh what the app shows on every page, and lets pages know of changes made elsewhere. */
 export function live() {
   const auth = useAuthStore()
   const social = useSocialStore()
   const readerId = () => auth.me?.id
-  useChangesElsewhere()
+  watchChangesElsewhere()
 
   // Nobody hears what the former reader's friends do.
-  watch(readerId, (id, former) => {
-    if (former) closeStream()
+  watch(readerId, (id, previousId) => {
+    if (previousId) closeStream()
     if (id) void connectStream()
   })
 
@@ -35,22 +35,22 @@ export function live() {
 }
 
 /** Windows of one browser tell one another of a change; other devices hear it from the server, where they listen. */
-function useChangesElsewhere() {
+function watchChangesElsewhere() {
   const auth = useAuthStore()
   const ui = useUiStore()
 
-  let toldAt = 0
-  changedElsewhere.on(() => { toldAt = Date.now() })
-  const untilNext = () => Math.max(togetherWithin, toldAt + pause - Date.now())
+  let refetchedAt = 0
+  changedElsewhere.on(() => { refetchedAt = Date.now() })
+  const nextDelayMs = () => Math.max(batchMs, refetchedAt + minIntervalMs - Date.now())
 
   const { isPending, start } = useTimeoutFn(() => {
     // Without a reader or a connection there is time until they come back.
     if (auth.signedIn && ui.online && !document.hidden) void changedElsewhere.trigger()
-  }, untilNext, { immediate: false })
-  const tell = () => { if (!isPending.value) start() }
+  }, nextDelayMs, { immediate: false })
+  const scheduleRefetch = () => { if (!isPending.value) start() }
 
-  const windows = new BroadcastChannel('ruvo.changes')
-  windows.onmessage = tell
-  changeSaved.on(() => windows.postMessage(null))
-  onOtherDeviceChange(tell)
+  const otherWindows = new BroadcastChannel('ruvo.changes')
+  otherWindows.onmessage = scheduleRefetch
+  changeSaved.on(() => otherWindows.postMessage(null))
+  onOtherDeviceChange(scheduleRefetch)
 }

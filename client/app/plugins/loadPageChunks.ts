@@ -12,43 +12,44 @@ import { retryWhenOnline } from './retryWhenOnline'
 const storageKey = 'ruvo.restart'
 const timeoutMs = 10_000
 /** The pause after the first restart, which doubles from then on. */
-const firstPauseMs = 10_000
+const firstDelayMs = 10_000
 
 /** Fetches the code of pages ahead of time where the way leads on, and deals with code that can't be fetched. */
 export function loadPageChunks() {
   const ui = useUiStore()
   /** The page that was last led to in vain. */
-  const wanted = shallowRef('')
+  const failedPath = shallowRef('')
 
   router.afterEach(({ meta: { prefetch: next = [] } }) => {
     void runWhenIdle([next].flat().map(path => () => loadPage(path)))
   })
 
-  router.onError(async (fault, to) => {
-    if (!isChunkLoadError(fault) || await startAnew(to.fullPath)) return
+  router.onError(async (error, to) => {
+    if (!isChunkLoadError(error) || await restartApp(to.fullPath)) return
     ui.apiError(new ApiError(0, 'offline'))
-    wanted.value = to.fullPath
+    failedPath.value = to.fullPath
   })
   // Whoever has no page yet can't press anything again.
-  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && wanted.value, startAnew)
+  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && failedPath.value, restartApp)
 }
 
 /**
  * An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted. Where
  * that doesn't help, it waits twice as long each time before it tries again. Yields false while there is no way.
  */
-async function startAnew(path: string): Promise<boolean> {
-  const { path: page } = router.currentRoute.value
+async function restartApp(path: string): Promise<boolean> {
+  const { path: currentPath } = router.currentRoute.value
   try {
-    const restart = sessionStorage.getItem(storageKey)
-    const [last = 0, pause = 0] = JSON.parse(restart ?? '[]') as number[]
-    const passed = Date.now() - last
+    const lastRestart = sessionStorage.getItem(storageKey)
+    const [restartedAt = 0, delayMs = 0] = JSON.parse(lastRestart ?? '[]') as number[]
+    const elapsedMs = Date.now() - restartedAt
     // Without a server, the browser would put a page of its own in the app's place.
-    if (passed < pause || !await isServerThere()) return false
+    if (elapsedMs < delayMs || !await isServerReachable()) return false
     // Several may have waited for that, and the reader may have gone elsewhere meanwhile.
-    if (sessionStorage.getItem(storageKey) !== restart || router.currentRoute.value.path !== page) return true
-    const next = passed < 3 * pause ? 2 * pause : firstPauseMs
-    sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), next]))
+    const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
+    if (hasRestarted || router.currentRoute.value.path !== currentPath) return true
+    const nextDelayMs = elapsedMs < 3 * delayMs ? 2 * delayMs : firstDelayMs
+    sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), nextDelayMs]))
   } catch {
     return false
   }
@@ -56,4 +57,4 @@ async function startAnew(path: string): Promise<boolean> {
   return true
 }
 
-const isServerThere = () => call('GET /version', { survivesSignOut: true, timeoutMs }).then(() => true, () => false)
+const isServerReachable = () => call('GET /version', { survivesSignOut: true, timeoutMs }).then(() => true, () => false)

@@ -19,14 +19,14 @@ export function localePlugin(localeSetting: () => string | null | undefined) {
 
   watch(locale, code => { document.documentElement.lang = code }, { immediate: true, flush: 'sync' })
 
-  const wanted = () => resolveLocale(localeSetting() ?? null, navigator.languages)
-  const isLost = ref(false)
-  const speak = async () => {
-    await setLocale(wanted()).catch(() => {})
+  const targetLocale = () => resolveLocale(localeSetting() ?? null, navigator.languages)
+  const hasFailed = ref(false)
+  const updateLocale = async () => {
+    await setLocale(targetLocale()).catch(() => {})
     // Not this call's own language: another may have been chosen, and got lost, while it was on its way.
-    isLost.value = locale.value !== wanted()
+    hasFailed.value = locale.value !== targetLocale()
   }
   // Asked even when the language is current already: that calls off a switch still under way.
-  watch(localeSetting, speak, { immediate: true })
-  retryWhenOnline(() => isLost.value, speak)
+  watch(localeSetting, updateLocale, { immediate: true })
+  retryWhenOnline(() => hasFailed.value, updateLocale)
 }

@@ -11,7 +11,7 @@ import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.pageTurn'
 /** When a copy goes whose page never came. */
-const copyLifetime = 800
+const copyTimeoutMs = 800
 
 /** Turns the page from one screen to the next. */
 export function pageTurn() {
@@ -19,22 +19,22 @@ export function pageTurn() {
   const currentTab = useCurrentTab()
   const screenClass = useScreenClass()
   // In low windows a page is longer than the screen, so that it can't turn as one leaf.
-  const isCalm = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
+  const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
 
   // Guests, and the first moments of the app, go by what the last reader wanted.
-  let wanted = storedPageTurn()
+  let isEnabled = readStoredSetting()
   watch(() => auth.settings?.pageTurn, setting => {
     if (typeof setting !== 'boolean') return
-    wanted = setting
+    isEnabled = setting
     writeStoredJson(storageKey, Number(setting))
   }, { immediate: true, flush: 'sync' })
 
   let position = historyPosition()
-  let copy: HTMLElement | null = null
+  let screenCopy: HTMLElement | null = null
 
-  function removeCopy(which = copy) {
-    which?.remove()
-    if (which === copy) copy = null
+  function removeCopy(element = screenCopy) {
+    element?.remove()
+    if (element === screenCopy) screenCopy = null
   }
 
   // Only now, when the next page has been loaded: until then the reader can still use this one.
@@ -45,8 +45,8 @@ export function pageTurn() {
       to,
       currentTab: currentTab.value,
       screenClass: screenClass.value,
-      wanted: wanted && !isCalm.matches,
-      steps: stepsFrom(position),
+      isEnabled: isEnabled && !noTurnQuery.matches,
+      steps: stepsSince(position),
     })
     document.documentElement.dataset.turn = mode
     if (mode === 'off') return
@@ -56,12 +56,12 @@ export function pageTurn() {
 
   /** With the layout the whole screen changes, tab bar included: the old one leaves as a copy. */
   function turnWholeScreen(meta: typeof router.currentRoute.value.meta) {
-    const leaving = copy = cloneScreen()
+    const leavingScreen = screenCopy = cloneScreen()
     meta.layoutTransition = {
       ...turnTransition(() => {
-        if (!leaving?.isConnected) return
-        leaving.classList.add('turn-leave-active')
-        setTimeout(removeCopy, pageTurnMs, leaving)
+        if (!leavingScreen?.isConnected) return
+        leavingScreen.classList.add('turn-leave-active')
+        setTimeout(removeCopy, pageTurnMs, leavingScreen)
       }),
       onLeave: (_layout, done) => done(),
     }
@@ -71,14 +71,14 @@ export function pageTurn() {
     // A way back that was refused is still being undone in the browser's history.
     if (failure) return removeCopy()
     position = historyPosition()
-    if (!copy) return
-    const waiting = copy
-    setTimeout(() => { if (!waiting.className.includes('-leave-active')) removeCopy(waiting) }, copyLifetime)
+    if (!screenCopy) return
+    const unusedCopy = screenCopy
+    setTimeout(() => { if (!unusedCopy.className.includes('-leave-active')) removeCopy(unusedCopy) }, copyTimeoutMs)
   })
   router.onError(() => removeCopy())
 }
 
-const storedPageTurn = () => readStoredJson(storageKey) !== 0
+const readStoredSetting = () => readStoredJson(storageKey) !== 0
 
 /** The router numbers the entries of the browser's history. */
 function historyPosition(): number | null {
@@ -87,7 +87,7 @@ function historyPosition(): number | null {
 }
 
 /** When the browser's own buttons were used, the history stands at the new page already. */
-function stepsFrom(last: number | null) {
-  const now = historyPosition()
-  return now === null || last === null ? 0 : now - last
+function stepsSince(previous: number | null) {
+  const current = historyPosition()
+  return current === null || previous === null ? 0 : current - previous
 }

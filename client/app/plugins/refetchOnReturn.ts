@@ -7,23 +7,23 @@ import { booksChanged, changedElsewhere } from '@/stores/events'
 import { useReconnectStore } from '@/stores/reconnect'
 
 /** After so long without any of them, nobody may have been there, in milliseconds. */
-const absence = 60_000
+const idleAfterMs = 60_000
 /** Presses count when they are over: pages load anew then, and what was meant might move away from under the finger. */
-const signsOfLife = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
+const activityEvents = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
 
 /** While nobody looked, or nothing got through, books and settings may have changed elsewhere, or the session ended. */
 export function refetchOnReturn() {
   const auth = useAuthStore()
-  const returns = useReconnectStore()
+  const reconnect = useReconnectStore()
   const visibility = useDocumentVisibility()
-  const { idle } = useIdle(absence, { events: [...signsOfLife] })
+  const { idle } = useIdle(idleAfterMs, { events: [...activityEvents] })
 
-  watch(() => returns.mayRefetch && visibility.value === 'visible' && !idle.value, isBack => {
-    if (isBack && auth.signedIn) void changedElsewhere.trigger()
+  watch(() => reconnect.mayRefetch && visibility.value === 'visible' && !idle.value, hasReturned => {
+    if (hasReturned && auth.signedIn) void changedElsewhere.trigger()
   })
 
   // It may have been opened just when the connection was away.
-  router.afterEach((to, from) => { if (to.path !== from.path) returns.resetBackoff() })
+  router.afterEach((to, from) => { if (to.path !== from.path) reconnect.resetBackoff() })
 
   changedElsewhere.on(() => {
     void booksChanged.trigger()

@@ -2,18 +2,18 @@ import { useDocumentVisibility, useIntervalFn, useOnline } from '@vueuse/core'
 import { watch } from 'vue'
 
 /** A network may be there before it works, and nobody tells when only the server comes back. */
-const tryEvery = 10_000
+const retryIntervalMs = 10_000
 
 /** For what the server doesn't know yet: tries to tell it as soon as there may be a connection again. */
-export function retryWhenOnline<Due>(due: () => Due | false | undefined, send: (due: Due) => unknown) {
+export function retryWhenOnline<Task>(getTask: () => Task | false | undefined, run: (task: Task) => unknown) {
   const online = useOnline()
   const visibility = useDocumentVisibility()
-  const dueNow = () => online.value && visibility.value === 'visible' && due()
+  const getDueTask = () => online.value && visibility.value === 'visible' && getTask()
 
   const attempt = () => {
-    const now = dueNow()
-    if (now) void send(now)
+    const task = getDueTask()
+    if (task) void run(task)
   }
-  watch(dueNow, attempt, { immediate: true })
-  useIntervalFn(attempt, tryEvery)
+  watch(getDueTask, attempt, { immediate: true })
+  useIntervalFn(attempt, retryIntervalMs)
 }

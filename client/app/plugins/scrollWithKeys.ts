@@ -1,22 +1,22 @@
 import { useEventListener } from '@vueuse/core'
 import { modalStack } from '@/stores/modals'
 
-const line = 40
+const arrowStep = 40
 /** How far a key scrolls, in pixels, where so much is seen at once. */
-const steps: Record<string, (height: number) => number> = {
+const stepsByKey: Record<string, (height: number) => number> = {
   ' ': height => 0.88 * height,
   PageDown: height => 0.88 * height,
   PageUp: height => -0.88 * height,
-  ArrowDown: () => line,
-  ArrowUp: () => -line,
+  ArrowDown: () => arrowStep,
+  ArrowUp: () => -arrowStep,
   End: () => Infinity,
   Home: () => -Infinity,
 }
 
 /** They have a use of their own for these keys. */
-const fields = 'input, textarea, select, [contenteditable], [role="slider"], [role="radio"], [role="tab"]'
+const fieldSelector = 'input, textarea, select, [contenteditable], [role="slider"], [role="radio"], [role="tab"]'
 /** They are pressed by the space bar. */
-const buttons = 'button, summary, [role="button"], [role="checkbox"], [role="switch"]'
+const buttonSelector = 'button, summary, [role="button"], [role="checkbox"], [role="switch"]'
 
 /**
  * A page scrolls in a box of its own, of which the browser knows only once the focus is in it. With this the keys that
@@ -25,45 +25,45 @@ const buttons = 'button, summary, [role="button"], [role="checkbox"], [role="swi
 export function scrollWithKeys() {
   useEventListener(window, 'keydown', event => {
     const { target, key, shiftKey } = event
-    const step = steps[key]
+    const step = stepsByKey[key]
     if (!step || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return
-    if (modalStack.length || !(target instanceof Element) || target.closest(fields)) return
-    if (key === ' ' && target.closest(buttons)) return
-    if (scrollsAround(target)) return
+    if (modalStack.length || !(target instanceof Element) || target.closest(fieldSelector)) return
+    if (key === ' ' && target.closest(buttonSelector)) return
+    if (isInScrollable(target)) return
 
-    const box = pageBox()
-    if (!box) return
+    const scroller = findPageScroller()
+    if (!scroller) return
     event.preventDefault()
-    const way = step(box.clientHeight) * (key === ' ' && shiftKey ? -1 : 1)
-    const isCalm = event.repeat || matchMedia('(prefers-reduced-motion: reduce)').matches
-    const top = Math.max(0, Math.min(box.scrollHeight, box.scrollTop + way))
-    box.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' })
+    const distance = step(scroller.clientHeight) * (key === ' ' && shiftKey ? -1 : 1)
+    const skipsAnimation = event.repeat || matchMedia('(prefers-reduced-motion: reduce)').matches
+    const top = Math.max(0, Math.min(scroller.scrollHeight, scroller.scrollTop + distance))
+    scroller.scrollTo({ top, behavior: skipsAnimation ? 'instant' : 'smooth' })
   })
 
   // Some browsers leave what the focus comes to in a row as it is when only its edge can be seen.
   useEventListener(window, 'focusin', ({ target }) => {
-    if (!(target instanceof Element) || !target.matches(':focus-visible') || !isInRow(target.parentElement)) return
+    if (!(target instanceof Element) || !target.matches(':focus-visible') || !isInScrollingRow(target.parentElement)) return
     target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   })
 }
 
-const scrolls = (element: Element) =>
+const isScrollable = (element: Element) =>
   element.scrollHeight > element.clientHeight + 1 && /auto|scroll/.test(getComputedStyle(element).overflowY)
 
-function scrollsAround(element: Element | null): boolean {
-  return !!element && (scrolls(element) || scrollsAround(element.parentElement))
+function isInScrollable(element: Element | null): boolean {
+  return !!element && (isScrollable(element) || isInScrollable(element.parentElement))
 }
 
 /** One that scrolls sideways. */
-function isInRow(element: Element | null): boolean {
+function isInScrollingRow(element: Element | null): boolean {
   if (!element) return false
-  const isRow = element.scrollWidth > element.clientWidth + 1 && /auto|scroll/.test(getComputedStyle(element).overflowX)
-  return isRow || isInRow(element.parentElement)
+  const isScrollingRow = element.scrollWidth > element.clientWidth + 1 && /auto|scroll/.test(getComputedStyle(element).overflowX)
+  return isScrollingRow || isInScrollingRow(element.parentElement)
 }
 
 /** The largest that scrolls on the page: a list may stand beside it. In low windows the page itself does. */
-function pageBox(): Element | undefined {
+function findPageScroller(): Element | undefined {
   const area = ({ clientWidth, clientHeight }: Element) => clientWidth * clientHeight
-  return [...document.querySelectorAll('.frame > .stage, main:not([inert] *), main:not([inert] *) *')].filter(scrolls)
+  return [...document.querySelectorAll('.frame > .stage, main:not([inert] *), main:not([inert] *) *')].filter(isScrollable)
     .sort((a, b) => area(b) - area(a))[0]
 }

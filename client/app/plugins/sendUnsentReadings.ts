@@ -10,9 +10,9 @@ export function sendUnsentReadings() {
 
   retryWhenOnline(() => auth.me?.id, async id => {
     const { useLibraryStore } = await import('@/stores/library') // Guests start without it.
-    for (const refusal of await useLibraryStore().sendUnsent(id)) {
-      if (isNotFound(refusal)) ui.toast('session.bookGone')
-      else ui.apiError(refusal)
+    for (const error of await useLibraryStore().sendUnsent(id)) {
+      if (isNotFound(error)) ui.toast('session.bookGone')
+      else ui.apiError(error)
     }
   })
 }

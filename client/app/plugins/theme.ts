@@ -18,32 +18,32 @@ const brandColour = '#46233F'
 /** Keeps the page's colours, and those of browser and phone around it, in line with what the reader chose. */
 export function theme() {
   const auth = useAuthStore()
-  const deviceIsDark = useMediaQuery('(prefers-color-scheme: dark)')
+  const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
 
   const stored = {
     appearance: appearances.find(name => name === readStoredText(appearanceKey)),
     theme: readStoredText(themeKey),
   }
   // While the server can't be reached, the last reader is still the one we know of.
-  const chosen = computed(() => auth.settings ?? (auth.loaded && !lastReaderId() ? null : stored))
+  const settings = computed(() => auth.settings ?? (auth.loaded && !lastReaderId() ? null : stored))
 
-  const appearance = computed(() => chosen.value?.appearance ?? null)
-  const theme = computed(() => skins.find(skin => skin === chosen.value?.theme) ?? 'basis')
-  const dark = computed(() => isDarkMode(appearance.value, deviceIsDark.value))
+  const appearance = computed(() => settings.value?.appearance ?? null)
+  const theme = computed(() => skins.find(skin => skin === settings.value?.theme) ?? 'basis')
+  const isDark = computed(() => isDarkMode(appearance.value, isDeviceDark.value))
 
-  watch([theme, dark], () => {
+  watch([theme, isDark], () => {
     const { dataset } = document.documentElement
     if (theme.value === 'basis') delete dataset.theme
     else dataset.theme = theme.value
-    dataset.mode = dark.value ? 'dark' : 'light'
+    dataset.mode = isDark.value ? 'dark' : 'light'
 
-    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', browserColour(theme.value, dark.value))
+    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', browserColour(theme.value, isDark.value))
   }, { immediate: true })
 
-  const looksDark = computed(() => dark.value || !(theme.value in themeDarkColors))
-  const darkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
-  watch([looksDark, darkTop], () => {
-    void styleSystemBars(looksDark.value, looksDark.value || darkTop.value)
+  const hasDarkBackground = computed(() => isDark.value || !(theme.value in themeDarkColors))
+  const hasDarkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
+  watch([hasDarkBackground, hasDarkTop], () => {
+    void styleSystemBars(hasDarkBackground.value, hasDarkBackground.value || hasDarkTop.value)
   }, { immediate: true })
 
   watch([() => auth.loaded, appearance, theme], ([loaded]) => {
@@ -53,7 +53,7 @@ export function theme() {
   }, { immediate: true })
 }
 
-function browserColour(theme: Skin, dark: boolean): Colour {
-  if (dark) return themeDarkColors[theme] ?? themeBackgrounds[theme]
+function browserColour(theme: Skin, isDark: boolean): Colour {
+  if (isDark) return themeDarkColors[theme] ?? themeBackgrounds[theme]
   return theme === 'basis' ? brandColour : themeBackgrounds[theme]
 }

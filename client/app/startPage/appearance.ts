@@ -2,8 +2,8 @@
 try {
   const appearance = localStorage.getItem('ruvo.appearance')
   const theme = localStorage.getItem('ruvo.theme')
-  const dark = appearance === 'dark' || (appearance === 'system' && matchMedia('(prefers-color-scheme: dark)').matches)
-  if (dark) document.documentElement.dataset.mode = 'dark'
+  const isDark = appearance === 'dark' || (appearance === 'system' && matchMedia('(prefers-color-scheme: dark)').matches)
+  if (isDark) document.documentElement.dataset.mode = 'dark'
   if (theme) document.documentElement.dataset.theme = theme
 } catch {
   // Without storage the page starts in its own colours.

@@ -18,36 +18,36 @@ const takingLonger: Record<Locale, string> = {
   pl: 'To trwa dłużej niż zwykle.',
 }
 
-const has = <T extends object>(record: T, key: string | null): key is Extract<keyof T, string> =>
+const hasKey = <T extends object>(record: T, key: string | null): key is Extract<keyof T, string> =>
   key !== null && Object.hasOwn(record, key)
 
-function season() {
-  const asked = new URLSearchParams(location.search).get('season')
-  if (has(pictures, asked)) return asked
+function seasonToShow() {
+  const requested = new URLSearchParams(location.search).get('season')
+  if (hasKey(pictures, requested)) return requested
   const quarters = ['winter', 'spring', 'summer', 'autumn'] as const
   return quarters[Math.floor((new Date().getMonth() + 1) % 12 / 3)] ?? 'winter'
 }
 
-function language() {
+function deviceLanguage() {
   const preferred = navigator.languages?.length ? navigator.languages : [navigator.language || 'en']
-  return preferred.map(tag => tag.toLowerCase().replace(/-.*/, '')).find(code => has(takingLonger, code)) ?? 'en'
+  return preferred.map(tag => tag.toLowerCase().replace(/-.*/, '')).find(code => hasKey(takingLonger, code)) ?? 'en'
 }
 
 async function showPicture(picture: HTMLImageElement) {
-  picture.src = pictures[season()]
+  picture.src = pictures[seasonToShow()]
   await new Promise(loaded => { picture.onload = loaded })
   await picture.decode?.().catch(() => {})
   picture.classList.add('on')
 }
 
 /** Of an app that arrives in pieces one may get lost, and then none of it runs: the page is loaded again. */
-function startAgain() {
-  setTimeout(() => navigator.onLine ? location.reload() : startAgain(), 5000)
+function reloadWhenOnline() {
+  setTimeout(() => navigator.onLine ? location.reload() : reloadWhenOnline(), 5000)
 }
 
-document.querySelector('script[type="module"]')?.addEventListener('error', startAgain)
+document.querySelector('script[type="module"]')?.addEventListener('error', reloadWhenOnline)
 
 const picture = document.querySelector<HTMLImageElement>('#l0 .season')
-const line = document.querySelector('#l0 .longer span')
+const message = document.querySelector('#l0 .longer span')
 if (picture) void showPicture(picture)
-if (line) line.textContent = takingLonger[language() as keyof typeof takingLonger]
+if (message) message.textContent = takingLonger[deviceLanguage() as keyof typeof takingLonger]

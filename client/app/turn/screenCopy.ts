@@ -20,13 +20,13 @@ export function cloneScreen(): HTMLElement | null {
   const originals = new Map<Element, Element>()
   const copies = [copy, ...copy.querySelectorAll('*')]
   for (const [index, original] of [screen, ...screen.querySelectorAll('*')].entries()) {
-    const twin = copies[index]
-    if (!twin) break
-    originals.set(twin, original)
-    if (original.scrollTop) twin.scrollTop = original.scrollTop
-    if (original.scrollLeft) twin.scrollLeft = original.scrollLeft
-    if (twin instanceof HTMLImageElement) twin.decoding = 'sync'
-    if (original instanceof HTMLCanvasElement) (twin as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
+    const copied = copies[index]
+    if (!copied) break
+    originals.set(copied, original)
+    if (original.scrollTop) copied.scrollTop = original.scrollTop
+    if (original.scrollLeft) copied.scrollLeft = original.scrollLeft
+    if (copied instanceof HTMLImageElement) copied.decoding = 'sync'
+    if (original instanceof HTMLCanvasElement) (copied as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
   }
   alignAnimations(screen, copy, originals)
   return copy
@@ -34,18 +34,18 @@ export function cloneScreen(): HTMLElement | null {
 
 /** Snow goes on falling from where it is, and a chart that has grown doesn't grow again. */
 function alignAnimations(screen: Element, copy: Element, originals: Map<Element, Element>) {
-  const running = screen.getAnimations({ subtree: true }).map(placeOf)
+  const originalAnimations = screen.getAnimations({ subtree: true }).map(describeAnimation)
   for (const animation of copy.getAnimations({ subtree: true })) {
-    const { target, pseudoElement, name } = placeOf(animation)
+    const { target, pseudoElement, name } = describeAnimation(animation)
     const original = target && originals.get(target)
-    const twin = running.find(other =>
+    const match = originalAnimations.find(other =>
       other.target === original && other.pseudoElement === pseudoElement && other.name === name)
-    if (twin) animation.currentTime = twin.animation.currentTime
+    if (match) animation.currentTime = match.animation.currentTime
     else animation.cancel()
   }
 }
 
-function placeOf(animation: Animation) {
+function describeAnimation(animation: Animation) {
   const { target, pseudoElement } = animation.effect as KeyframeEffect
   return { animation, target, pseudoElement, name: animation instanceof CSSAnimation ? animation.animationName : null }
 }

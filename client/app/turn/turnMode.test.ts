@@ -6,7 +6,7 @@ import { turnMode, type Turn } from './turnMode'
 const { resolve } = createRouter({ history: createMemoryHistory(), routes: appRoutes })
 
 const modeOf = (from: string, to: string, turn: Partial<Turn> = {}) => turnMode({
-  from: resolve(from), to: resolve(to), currentTab: null, screenClass: 'phone', wanted: true, steps: 0, ...turn,
+  from: resolve(from), to: resolve(to), currentTab: null, screenClass: 'phone', isEnabled: true, steps: 0, ...turn,
 })
 
 test.for([
@@ -39,6 +39,6 @@ test('with more room, another section is simply there', () => {
 })
 
 test('nothing turns for whoever wants no turning, nor at the start', () => {
-  expect(modeOf('/home', '/book/7', { wanted: false })).toBe('off')
+  expect(modeOf('/home', '/book/7', { isEnabled: false })).toBe('off')
   expect(modeOf('/', '/book/7', { from: START_LOCATION })).toBe('off')
 })
