@@ -16,32 +16,32 @@ interface CatalogLoader {
 }
 
 // The texts of a language are always needed together, so they come in one download.
-const languages = import.meta.glob<Record<string, Catalog>>('../locales/*/index.ts', { import: 'default' })
+const catalogImports = import.meta.glob<Record<string, Catalog>>('../locales/*/index.ts', { import: 'default' })
 
 async function importCatalog(locale: Locale, file: string): Promise<Catalog> {
-  const catalogs = await languages[`../locales/${locale}/index.ts`]?.()
+  const catalogs = await catalogImports[`../locales/${locale}/index.ts`]?.()
   const catalog = catalogs?.[`./${file}.json`]
   if (!catalog) throw new Error(`There is no message catalog ${locale}/${file}`)
   return catalog
 }
 
-const loadersOf = (locale: Locale): CatalogLoader[] => catalogFiles.map(file =>
+const createLoaders = (locale: Locale): CatalogLoader[] => catalogFiles.map(file =>
   ({ key: `${locale}/${file}`, load: () => importCatalog(locale, file), cache: true }))
 
 export const catalogLoaders = Object.fromEntries(
-  supportedLocales.map(locale => [locale, loadersOf(locale)]),
+  supportedLocales.map(locale => [locale, createLoaders(locale)]),
 ) as Record<Locale, CatalogLoader[]>
 
-const cached = new Map<string, Promise<Catalog>>()
+const catalogCache = new Map<string, Promise<Catalog>>()
 
 function loadCatalog({ key, load, cache }: CatalogLoader): Promise<Catalog> {
-  const held = cached.get(key)
-  if (held) return held
+  const cachedCatalog = catalogCache.get(key)
+  if (cachedCatalog) return cachedCatalog
 
   const loading = load()
   if (cache) {
-    cached.set(key, loading)
-    loading.catch(() => cached.delete(key))
+    catalogCache.set(key, loading)
+    loading.catch(() => catalogCache.delete(key))
   }
   return loading
 }

@@ -6,7 +6,7 @@ export { supportedLocales, type Locale }
 
 export const defaultLocale: Locale = 'en'
 
-const ownNames: Record<Locale, string> = {
+const nativeNames: Record<Locale, string> = {
   en: 'English',
   nl: 'Nederlands',
   de: 'Deutsch',
@@ -16,7 +16,7 @@ const ownNames: Record<Locale, string> = {
   pl: 'Polski',
 }
 
-export const localeList = supportedLocales.map(code => ({ code, language: code, name: ownNames[code] }))
+export const localeList = supportedLocales.map(code => ({ code, language: code, name: nativeNames[code] }))
 
 const isSupported = (code: string): code is Locale => supportedLocales.some(locale => locale === code)
 

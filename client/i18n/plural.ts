@@ -7,10 +7,10 @@ export function polishPluralRule(count: number, cases: number): number {
   if (cases === 2) return n === 1 ? 0 : 1
   if (cases === 4 && n === 0) return 0
 
-  const one = cases - 3
-  if (n === 1) return one
+  const oneIndex = cases - 3
+  if (n === 1) return oneIndex
   const isFew = n % 10 >= 2 && n % 10 <= 4 && !(n % 100 >= 12 && n % 100 <= 14)
-  return isFew ? one + 1 : one + 2
+  return isFew ? oneIndex + 1 : oneIndex + 2
 }
 
 /** In French zero and one and a half are still singular. Three cases read none, one, more. */

@@ -40,15 +40,15 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
   if (key.startsWith('errors.') && !i18n.global.te(key, defaultLocale)) key = 'errors.unknown'
   // As a text, since the library would rather pick the case by the number in `n` than by the count.
   const n = values.n === undefined ? {} : { n: String(values.n) }
-  const text = i18n.global.t(key, { ...allApart(values), ...n }, count ?? countIn(values))
-  return tied[locale.value]?.(text) ?? text
+  const text = i18n.global.t(key, { ...isolateValues(values), ...n }, count ?? countOf(values))
+  return preventLineBreaks[locale.value]?.(text) ?? text
 }
 
-const allApart = (values: TextValues): TextValues => Object.fromEntries(Object.entries(values).map(([name, value]) =>
-  [name, typeof value === 'string' ? isolateBidi(value) : value]))
+const isolateValues = (values: TextValues): TextValues => Object.fromEntries(
+  Object.entries(values).map(([name, value]) => [name, typeof value === 'string' ? isolateBidi(value) : value]))
 
 /** What a language never parts at the end of a line. */
-const tied: Partial<Record<Locale, (text: string) => string>> = {
+const preventLineBreaks: Partial<Record<Locale, (text: string) => string>> = {
   /** A word of one letter and the next one. */
   pl: text => text.replace(/\S+ /g, word => /^[aiouwz] $/i.test(word) ? `${word.trim()}\u00A0` : word),
   /** A verb and its pronoun, as in "veux-tu". */
@@ -56,7 +56,7 @@ const tied: Partial<Record<Locale, (text: string) => string>> = {
 }
 
 /** What names no count speaks of several. */
-function countIn({ n, count = n }: TextValues): number {
+function countOf({ n, count = n }: TextValues): number {
   const number = parseTypedNumber(String(count))
   return Number.isNaN(number) ? 5 : number
 }
@@ -65,36 +65,38 @@ const locale = computed(() => i18n.global.locale.value as Locale)
 
 const te = (key: string): key is MessageKey => i18n.global.te(key, locale.value)
 
-const ready = new Set<Locale>()
+const loadedLocales = new Set<Locale>()
 
-async function prepare(language: Locale) {
-  if (ready.has(language)) return
+async function loadLocale(language: Locale) {
+  if (loadedLocales.has(language)) return
   // Texts never change once they are here, so Vue needn't watch every single one.
   i18n.global.setLocaleMessage(language, markRaw(await loadMessages(language)))
-  ready.add(language)
+  loadedLocales.add(language)
 }
 
-let wanted: Locale = defaultLocale
+let requestedLocale: Locale = defaultLocale
 
 /** How long pages wait for the texts of their language. After that they open in the current one, and switch later. */
 const maxPageWaitMs = 3000
 
 let pageWaitLimit: Promise<unknown> = Promise.resolve()
 
-let switching: Promise<unknown> = Promise.resolve()
+let pendingSwitch: Promise<unknown> = Promise.resolve()
 
 /** Switches as soon as all texts of the language are here. Of overlapping calls the latest wins. */
 function setLocale(language: Locale): Promise<void> {
   // A retry of the same language doesn't make pages wait again.
-  if (language !== wanted) pageWaitLimit = promiseTimeout(maxPageWaitMs)
-  wanted = language
-  const done = prepare(language).then(() => { if (wanted === language) i18n.global.locale.value = language })
-  switching = Promise.race([done.catch(() => {}), pageWaitLimit])
+  if (language !== requestedLocale) pageWaitLimit = promiseTimeout(maxPageWaitMs)
+  requestedLocale = language
+  const done = loadLocale(language).then(() => {
+    if (requestedLocale === language) i18n.global.locale.value = language
+  })
+  pendingSwitch = Promise.race([done.catch(() => {}), pageWaitLimit])
   return done
 }
 
 /** Resolves when pages may open: after the latest switch has succeeded, failed or taken too long. */
-export const waitForLanguage = () => switching
+export const waitForLanguage = () => pendingSwitch
 
 /** The translator for code outside components, which may also switch the language. */
 export const translator = { t, te, locale, setLocale }
@@ -102,4 +104,4 @@ export const translator = { t, te, locale, setLocale }
 export const useTranslate = (): Translator => translator
 
 /** English stands in for whatever another language lacks, so the app starts with it. */
-export const loadFallbackTexts = () => prepare(defaultLocale)
+export const loadFallbackTexts = () => loadLocale(defaultLocale)

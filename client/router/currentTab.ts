@@ -3,16 +3,16 @@ import { stickyTabOf, type TabPath } from './tabs'
 import { router } from '.'
 
 const currentTab = ref<TabPath | null>(null)
-let following = false
+let isFollowing = false
 
 /** The section in which the reader is. Everybody shares one value, which follows the navigation for good. */
 export function useCurrentTab() {
-  if (!following) follow()
+  if (!isFollowing) followNavigation()
   return readonly(currentTab)
 }
 
-function follow() {
-  following = true
+function followNavigation() {
+  isFollowing = true
   currentTab.value = stickyTabOf(router.currentRoute.value.path, null)
   router.afterEach((to, _from, failure) => {
     if (!failure) currentTab.value = stickyTabOf(to.path, currentTab.value)

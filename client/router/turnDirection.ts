@@ -10,12 +10,13 @@ export const pathDepth = (path: string) => isTabRoot(path) ? 0 : path.split('/')
 
 /** Whether a page is turned onward or back, as far as the two paths tell. */
 export function turnDirection(from: string, to: string): 'forward' | 'back' {
-  const [guestFrom, guestTo] = [guestFlowPaths.indexOf(from), guestFlowPaths.indexOf(to)]
-  if (guestTo >= 0) return guestTo < guestFrom || guestFrom < 0 ? 'back' : 'forward'
-  if (guestFrom >= 0) return 'forward'
+  const [fromStep, toStep] = [guestFlowPaths.indexOf(from), guestFlowPaths.indexOf(to)]
+  const [isFromGuestFlow, isToGuestFlow] = [fromStep >= 0, toStep >= 0]
+  if (isToGuestFlow) return isFromGuestFlow && toStep >= fromStep ? 'forward' : 'back'
+  if (isFromGuestFlow) return 'forward'
 
-  const deeper = pathDepth(to) - pathDepth(from)
-  if (deeper !== 0) return deeper > 0 ? 'forward' : 'back'
+  const depthChange = pathDepth(to) - pathDepth(from)
+  if (depthChange !== 0) return depthChange > 0 ? 'forward' : 'back'
   if (!isTabRoot(from) || !isTabRoot(to)) return 'forward'
   return tabRootPaths.indexOf(to) < tabRootPaths.indexOf(from) ? 'back' : 'forward'
 }

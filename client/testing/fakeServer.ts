@@ -37,9 +37,9 @@ export function fakeServer(rules: Record<string, unknown> = {}) {
     names: () => calls.map(call => call.name),
     /** The latest call of this name. */
     call(name: string): Call {
-      const found = calls.findLast(call => call.name === name)
-      if (!found) throw new Error(`Nobody called ${name}, only ${calls.map(call => call.name).join(', ') || 'nothing'}.`)
-      return found
+      const latestCall = calls.findLast(call => call.name === name)
+      if (!latestCall) throw new Error(`Nobody called ${name}, only ${calls.map(call => call.name).join(', ') || 'nothing'}.`)
+      return latestCall
     },
   }
 }

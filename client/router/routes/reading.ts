@@ -4,23 +4,23 @@ import { isImplausiblyLong, isStopped } from '@/utils/reading/readingSession'
 import { page, type RouteMiddleware } from '../page'
 
 /** Until its reader has said how long a forgotten clock counts, a new session would take its place. */
-const oldSessionFirst: RouteMiddleware = ({ params: { id } }) => {
+const redirectToUnconfirmedSession: RouteMiddleware = ({ params: { id } }) => {
   const session = loadSessionState(String(id), lastReaderId() ?? '')
   return session && isStopped(session) && isImplausiblyLong(session) ? `/reading/${id}/session-done` : undefined
 }
 
 /** Whoever turns back to the sum of an earlier session, or loads it anew, may be reading again: that clock runs on. */
-const runningSessionFirst: RouteMiddleware = ({ params: { id } }) => {
+const redirectToRunningSession: RouteMiddleware = ({ params: { id } }) => {
   const session = loadSessionState(String(id), lastReaderId() ?? '')
   return session && !isStopped(session) ? `/reading/${id}/session` : undefined
 }
 
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), {
-    darkTop: true, menu: false, prefetch: '/reading/id/session-done', middleware: [oldSessionFirst],
+    darkTop: true, menu: false, prefetch: '/reading/id/session-done', middleware: [redirectToUnconfirmedSession],
   }),
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
-    darkTop: true, menu: false, tallFooter: true, middleware: [runningSessionFirst],
+    darkTop: true, menu: false, tallFooter: true, middleware: [redirectToRunningSession],
   }),
   page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), {
     darkTop: true, menu: false, tallFooter: true,

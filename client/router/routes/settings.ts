@@ -3,10 +3,10 @@ import { splitDefaultPath } from '@/utils/browser/settingsSplit'
 import { page } from '../page'
 
 /** On wide screens the list never stands alone. */
-const besideTheList = () => screenClassOf(window.innerWidth) === 'wide' ? splitDefaultPath : undefined
+const openFirstSettingOnWideScreens = () => screenClassOf(window.innerWidth) === 'wide' ? splitDefaultPath : undefined
 
 export const settingsRoutes = [
-  page('/settings', () => import('@/features/settings/SettingsPage.vue'), { middleware: [besideTheList] }),
+  page('/settings', () => import('@/features/settings/SettingsPage.vue'), { middleware: [openFirstSettingOnWideScreens] }),
   page('/settings/profile', () => import('@/features/settings/profile/EditProfilePage.vue')),
   page('/settings/account', () => import('@/features/settings/account/AccountPage.vue')),
   page('/settings/language', () => import('@/features/settings/language/LanguagePage.vue')),

@@ -3,12 +3,12 @@ import { isDay } from '@contract/days'
 import { page } from '../page'
 
 /** A day that no calendar has stands on no card. */
-const realDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
+const redirectInvalidDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
 
 export const stampsRoutes = [
   page('/stamps', () => import('@/features/stamps/card/StampsPage.vue'), { layout: 'tabs' }),
   page('/stamps/day/:date()', () => import('@/features/stamps/day/StampDayPage.vue'), {
-    pageTurn: false, middleware: [realDay],
+    pageTurn: false, middleware: [redirectInvalidDay],
   }),
   page('/stamps/choose', () => import('@/features/stamps/choose/StampChoosePage.vue')),
   page('/stamps/share', () => import('@/features/stamps/share/StampSharePage.vue')),

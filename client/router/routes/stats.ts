@@ -5,7 +5,7 @@ import { parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
 import { page } from '../page'
 
 /** Without two sides there is nothing to compare yet. */
-const pickFirst = ({ query }: RouteLocationNormalized) =>
+const redirectWithoutComparison = ({ query }: RouteLocationNormalized) =>
   comparisonFromQuery(query) ? undefined : withQuery('/stats/pick', statsFilterQuery(parseStatsFilter(query)))
 
 export const statsRoutes = [
@@ -14,6 +14,6 @@ export const statsRoutes = [
   page('/stats/all', () => import('@/features/stats/allTime/AllTimePage.vue'), { layout: 'tabs' }),
   page('/stats/filter', () => import('@/features/stats/filter/FilterPage.vue')),
   page('/stats/pick', () => import('@/features/stats/pick/PickPage.vue')),
-  page('/stats/compare', () => import('@/features/stats/compare/ComparePage.vue'), { middleware: [pickFirst] }),
+  page('/stats/compare', () => import('@/features/stats/compare/ComparePage.vue'), { middleware: [redirectWithoutComparison] }),
   page('/stats/share', () => import('@/features/stats/share/StatsSharePage.vue')),
 ]
