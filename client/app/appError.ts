@@ -5,5 +5,5 @@ export interface AppError {
   message?: string
 }
 
-/** While it holds an error, the app shows nothing else. */
+/** The error that the app shows instead of a page, if any. */
 export const appError = shallowRef<AppError | null>(null)

@@ -1,11 +1,11 @@
 import { promiseTimeout } from '@vueuse/core'
 
-/** So long the launch layer hides an app without styles, in milliseconds. */
+/** After this time, the app is shown even without styles. */
 const timeoutMs = 10_000
 
 const isStyled = () => getComputedStyle(document.documentElement).getPropertyValue('--tap') !== ''
 
-/** A style sheet gets lost without a word: it is fetched again, and where it stays lost ever less often. */
+/** Requests a style sheet that failed to load again, with growing delays. Browsers don't do that themselves. */
 async function fetchLostStyles() {
   for (let delayMs = 500; !isStyled(); delayMs *= 2) {
     await promiseTimeout(delayMs)
@@ -18,5 +18,5 @@ async function fetchLostStyles() {
   }
 }
 
-/** Settles when the app has its styles, or has to do without for now. */
+/** Resolves when the styles have loaded, or have taken too long. */
 export const waitForStyles = () => Promise.race([fetchLostStyles(), promiseTimeout(timeoutMs)])

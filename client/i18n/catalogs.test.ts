@@ -22,10 +22,10 @@ function messagesIn(node: unknown, path: string[] = []): [key: string, text: str
 const casesOf = (text: string) => text.split(' | ')
 const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
 
-// A word beside a number that is never one: Polish inflects it, the other languages have one plural word.
+// Words after numbers that are never 1. Polish has several forms, other languages a single one.
 const inflectedInPolish = new Set(['challenges.goals.pagesUnit'])
 
-// Their number is never one, or one has a text of its own under another name.
+// Texts whose number is never 1, or that have a separate text for 1 under another key.
 const alwaysSeveral = new Set([
   'home.streakLabel', 'onboarding.goal.minutes', 'stats.hero.many',
   'kast.edit.casesSub', 'kast.shareScreen.allCases', 'kast.wheel.tarot.count', 'kast.wheel.tarot.stack',
@@ -37,8 +37,8 @@ function expectedCases(language: string, key: string, original: string) {
   return cases > 1 ? cases + 1 : inflectedInPolish.has(key) ? 3 : 1
 }
 
-test.each(catalogs)('$language/$file is sound', ({ source, messages }) => {
-  // A key that stands twice would be lost on the way.
+test.each(catalogs)('$language/$file is formatted, and has no empty or malformed text', ({ source, messages }) => {
+  // This also finds duplicate keys, which parsing would remove.
   expect(`${JSON.stringify(JSON.parse(source), null, 2)}\n`).toBe(source)
 
   const unsound = [...messages].filter(([, text]) => casesOf(text).some(words => {
@@ -48,17 +48,17 @@ test.each(catalogs)('$language/$file is sound', ({ source, messages }) => {
   expect(unsound).toEqual([])
 })
 
-test('every language has all files', () => {
+test('every language has all message files', () => {
   const expected = supportedLocales.flatMap(language => catalogFiles.map(file => `${language}/${file}`))
   expect(catalogs.map(({ language, file }) => `${language}/${file}`).sort()).toEqual(expected.sort())
 })
 
-test('no two files hold the same key', () => {
+test('no key is in two files', () => {
   const keys = english.flatMap(catalog => [...catalog.messages.keys()])
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([])
 })
 
-test.each(translations)('$language/$file says what English says', ({ language, file, messages }) => {
+test.each(translations)('$language/$file has the same keys, placeholders and plural cases as English', ({ language, file, messages }) => {
   const originals = english.find(catalog => catalog.file === file)?.messages ?? new Map<string, string>()
   expect([...messages.keys()]).toEqual([...originals.keys()])
 
@@ -70,19 +70,19 @@ test.each(translations)('$language/$file says what English says', ({ language, f
   expect(different.map(([key, original]) => [key, original, messages.get(key)])).toEqual([])
 })
 
-test('no line of a French text begins with a sign', () => {
+test('French punctuation never follows an ordinary space', () => {
   const texts = catalogs.filter(({ language }) => language === 'fr').flatMap(({ messages }) => [...messages])
   expect(texts.filter(([, text]) => / [:;!?»]/.test(text))).toEqual([])
 })
 
-test('a count of one reads in the singular', () => {
+test('English texts with a count have a singular', () => {
   const texts = new Map(english.flatMap(catalog => [...catalog.messages]))
   const onlyPlural = [...texts].filter(([key, text]) => casesOf(text).length === 1
     && /(?<!Chapter )\{n\} (\w+ )?\w+s\b/.test(text) && !texts.has(`${key}One`) && !alwaysSeveral.has(key))
   expect(onlyPlural).toEqual([])
 })
 
-test('a text that depends on a count is given one', () => {
+test('calls of t() pass a count to texts with plural cases', () => {
   const plural = new Set(english.flatMap(({ messages }) => [...messages])
     .filter(([, text]) => casesOf(text).length > 1).map(([key]) => key))
   const calls = Object.entries(code).flatMap(([path, source]) =>

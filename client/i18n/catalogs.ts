@@ -1,12 +1,12 @@
 import { supportedLocales, type Locale } from './locales'
 
-/** The files of every language, in the order in which they are merged. */
+/** The message files of each language, in the order in which they are merged. */
 export const catalogFiles = [
   'common', 'onboarding', 'home', 'review', 'search', 'profile', 'social', 'find', 'kast', 'challenges', 'slots',
   'stats', 'wrapped', 'catalog', 'discover', 'sharecase', 'homepick', 'covers', 'taba', 'tabhome', 'challengeshare',
 ] as const
 
-/** Namespaces with their messages, which the build has already compiled. */
+/** Messages by namespace, compiled by the build. */
 export type Catalog = Record<string, Record<string, unknown>>
 
 interface CatalogLoader {
@@ -15,7 +15,7 @@ interface CatalogLoader {
   cache: boolean
 }
 
-// The texts of a language are always needed together, so they come in one download.
+// Each language is a single chunk, since all its texts are always needed together.
 const catalogImports = import.meta.glob<Record<string, Catalog>>('../locales/*/index.ts', { import: 'default' })
 
 async function importCatalog(locale: Locale, file: string): Promise<Catalog> {
@@ -46,15 +46,15 @@ function loadCatalog({ key, load, cache }: CatalogLoader): Promise<Catalog> {
   return loading
 }
 
-/** All messages of a language in one tree. */
+/** Loads and merges all messages of a language. */
 export async function loadMessages(locale: Locale): Promise<Catalog> {
   const loading = catalogLoaders[locale].map(loadCatalog)
-  // Whoever tries again at once mustn't meet those that are still failing.
+  // Wait for all files before rejecting. Otherwise, an immediate retry would reuse requests that are about to fail.
   await Promise.allSettled(loading)
   const catalogs = await Promise.all(loading)
   const messages: Catalog = {}
   for (const catalog of catalogs) {
-    // Two files may share a namespace: challenges has error texts of its own.
+    // Files may share a namespace. For example, challenges has its own error texts.
     for (const [namespace, texts] of Object.entries(catalog)) {
       messages[namespace] = { ...messages[namespace], ...texts }
     }

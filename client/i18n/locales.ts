@@ -1,4 +1,4 @@
-// By their paths, not their alias: the build reads this file too, before any alias is known.
+// Use relative paths, because the build also imports this file, before aliases are configured.
 import { deviceLocale } from '../../contract/deviceLocale.ts'
 import { locales as supportedLocales, type Locale } from '../../contract/keys.ts'
 
@@ -20,7 +20,7 @@ export const localeList = supportedLocales.map(code => ({ code, language: code, 
 
 const isSupported = (code: string): code is Locale => supportedLocales.some(locale => locale === code)
 
-/** The interface language for a reader's setting (null: follow the device) and the device's languages, best first. */
+/** Returns the app's language: the reader's setting or, if it is null, the best match for the device's languages. */
 export function resolveLocale(setting: string | null, deviceLanguages: readonly string[]): Locale {
   if (setting !== null && isSupported(setting)) return setting
   return deviceLocale(deviceLanguages) ?? defaultLocale

@@ -1,6 +1,6 @@
 /**
- * Polish has a form of its own for "a few": counts ending in 2, 3 or 4, but not in 12, 13 or 14.
- * Four cases read none, one, few, many; three read one, few, many; two read one, other.
+ * Polish has a separate plural for "a few": counts ending in 2, 3 or 4, but not in 12, 13 or 14.
+ * Texts with four cases have none, one, few and many; with three: one, few, many; with two: one, other.
  */
 export function polishPluralRule(count: number, cases: number): number {
   const n = Math.abs(count)
@@ -13,7 +13,7 @@ export function polishPluralRule(count: number, cases: number): number {
   return isFew ? oneIndex + 1 : oneIndex + 2
 }
 
-/** In French zero and one and a half are still singular. Three cases read none, one, more. */
+/** In French, all counts below 2 are singular, even 0 and 1.5. Texts with three cases have none, one and more. */
 export function frenchPluralRule(count: number, cases: number): number {
   const n = Math.abs(count)
   return cases === 2 ? Number(n >= 2) : Math.min(Math.floor(n), 2)

@@ -37,11 +37,11 @@ test.each([
   { cases: 4, picks: [[0, 0], [1, 1], [2, 2], [-3, 2], [22, 2], [104, 2], [5, 3], [12, 3], [21, 3], [113, 3]] },
   { cases: 3, picks: [[0, 2], [1, 0], [4, 1], [23, 1], [11, 2], [14, 2]] },
   { cases: 2, picks: [[0, 1], [1, 0], [3, 1]] },
-])('Polish picks among $cases cases', ({ cases, picks }) => {
+])('selects the Polish plural case in texts with $cases cases', ({ cases, picks }) => {
   for (const [count = 0, picked] of picks) expect([count, polishPluralRule(count, cases)]).toEqual([count, picked])
 })
 
-test('in French zero and one and a half are singular', () => {
+test('French uses the singular for 0 and 1.5', () => {
   expect([0, 1, 1.5, 2].map(count => frenchPluralRule(count, 2))).toEqual([0, 0, 0, 1])
   expect([0, 1, 9].map(count => frenchPluralRule(count, 3))).toEqual([0, 1, 2])
 })
@@ -52,11 +52,11 @@ test.each([
   [null, [], 'en'],
   ['de', ['fr-FR'], 'de'],
   ['pt-BR', ['es-ES'], 'es'],
-])('a setting of %s on a device that speaks %j gives %s', (setting, deviceLanguages, expected) => {
+])('with the setting %s and the device languages %j, the app uses %s', (setting, deviceLanguages, expected) => {
   expect(resolveLocale(setting, deviceLanguages)).toBe(expected)
 })
 
-test('a count picks the case and shows itself, unless the values say how to write it', async () => {
+test('a count selects the plural case, and replaces {n} unless the values contain it', async () => {
   expect([0, 1, 7].map(count => t('shelf.books', count))).toEqual(['no books', '1 book', '7 books'])
   expect(t('shelf.books', { n: '1,234' }, 1234)).toBe('1,234 books')
   expect(t('shelf.books', { n: 0 })).toBe('no books')
@@ -71,16 +71,16 @@ test('a count picks the case and shows itself, unless the values say how to writ
 test.each([
   ['pl', 'W\u00A0domu i\u00A0w\u00A0pracy: ów tom z\u00A0półki'],
   ['fr', 'Où en es-\u2060tu avec tom, ton demi-tour\u00A0?'],
-] as const)('in %s no line parts what belongs together', async (language, text) => {
+] as const)('prevents line breaks where "%s" forbids them', async (language, text) => {
   await setLocale(language)
   expect(t('search.tip', { name: 'tom' })).toBe(text)
 })
 
-test('a name written from right to left keeps what follows it behind it', () => {
+test('a right-to-left name doesn\'t reorder the text after it', () => {
   expect(t('author.books', { name: 'שם', n: 4 })).toBe('\u2068שם\u2069 · 4 books')
 })
 
-test('English stands in for a missing text, which te tells apart', async () => {
+test('missing texts fall back to English, but te() returns false for them', async () => {
   await setLocale('pl')
   expect(t('shelf.cards.1')).toBe('another card')
   expect(te('shelf.cards.1')).toBe(false)
@@ -88,7 +88,7 @@ test('English stands in for a missing text, which te tells apart', async () => {
   expect(t('errors.from_a_newer_server')).toBe('Something went wrong')
 })
 
-test('of overlapping switches the latest wins, however long the others take', async () => {
+test('the latest of overlapping language switches wins, however long the others take', async () => {
   await Promise.all([setLocale('fr'), setLocale('pl')])
   expect(locale.value).toBe('pl')
 

@@ -16,29 +16,29 @@ export const i18nOptions = {
   pluralRules: { pl: polishPluralRule, fr: frenchPluralRule },
 } as const
 
-/** The library behind the translator. The app installs it for `<i18n-t>`, which sets elements into a text. */
+/** The library behind the translator. The app installs it for `<i18n-t>`, which inserts elements into a text. */
 export const i18n = createI18n({ ...i18nOptions, locale: defaultLocale as string })
 
 type TextValues = Record<string, unknown>
 
 /**
- * The text of a key. A count picks the plural case, and fills `{n}` unless the values hold another form of it. Without
- * one the values' `count` or `n` picks it, also when written out as 1,000.
+ * Returns the text of a key. `count` selects the plural case and replaces `{n}`, unless `values` contains `n`. Without
+ * it, the case depends on `values.count` or `values.n`, which may be formatted, such as "1,000".
  */
 type Translate = (key: MessageKey, ...rest: [count?: number] | [values: TextValues, count?: number]) => string
 
 interface Translator {
   t: Translate
-  /** Whether there is a text under a key that nobody can know beforehand; after it, `t` takes the key. */
+  /** Whether a key that is built at runtime has a text. It also narrows the type, so that `t` accepts the key. */
   te: (key: string) => key is MessageKey
   locale: ComputedRef<Locale>
 }
 
 const t: Translate = (key, values: TextValues | number = {}, count?: number): string => {
   if (typeof values === 'number') return t(key, {}, values)
-  // A newer server may send a code that has no words here.
+  // A newer server may send an error code that this version doesn't know.
   if (key.startsWith('errors.') && !i18n.global.te(key, defaultLocale)) key = 'errors.unknown'
-  // As a text, since the library would rather pick the case by the number in `n` than by the count.
+  // Pass `n` as a string, because a number would override the count when the library selects the plural case.
   const n = values.n === undefined ? {} : { n: String(values.n) }
   const text = i18n.global.t(key, { ...isolateValues(values), ...n }, count ?? countOf(values))
   return preventLineBreaks[locale.value]?.(text) ?? text
@@ -47,15 +47,15 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
 const isolateValues = (values: TextValues): TextValues => Object.fromEntries(
   Object.entries(values).map(([name, value]) => [name, typeof value === 'string' ? isolateBidi(value) : value]))
 
-/** What a language never parts at the end of a line. */
+/** Replaces characters so that lines don't break where the language forbids it. */
 const preventLineBreaks: Partial<Record<Locale, (text: string) => string>> = {
-  /** A word of one letter and the next one. */
+  /** Keeps words of one letter on the same line as the next word. */
   pl: text => text.replace(/\S+ /g, word => /^[aiouwz] $/i.test(word) ? `${word.trim()}\u00A0` : word),
-  /** A verb and its pronoun, as in "veux-tu". */
+  /** Keeps a verb and its pronoun together, as in "veux-tu". */
   fr: text => text.replace(/-(?=(?:ce|elle|en|il|la|le|moi|toi|tu)\b)/g, '-\u2060'),
 }
 
-/** What names no count speaks of several. */
+/** Returns the count in the values. Without one, any plural count will do. */
 function countOf({ n, count = n }: TextValues): number {
   const number = parseTypedNumber(String(count))
   return Number.isNaN(number) ? 5 : number
@@ -69,7 +69,7 @@ const loadedLocales = new Set<Locale>()
 
 async function loadLocale(language: Locale) {
   if (loadedLocales.has(language)) return
-  // Texts never change once they are here, so Vue needn't watch every single one.
+  // Loaded texts never change, so don't make them reactive.
   i18n.global.setLocaleMessage(language, markRaw(await loadMessages(language)))
   loadedLocales.add(language)
 }
@@ -83,7 +83,7 @@ let pageWaitLimit: Promise<unknown> = Promise.resolve()
 
 let pendingSwitch: Promise<unknown> = Promise.resolve()
 
-/** Switches as soon as all texts of the language are here. Of overlapping calls the latest wins. */
+/** Switches the language when all its texts have loaded. The latest of overlapping calls wins. */
 function setLocale(language: Locale): Promise<void> {
   // A retry of the same language doesn't make pages wait again.
   if (language !== requestedLocale) pageWaitLimit = promiseTimeout(maxPageWaitMs)
@@ -103,5 +103,5 @@ export const translator = { t, te, locale, setLocale }
 
 export const useTranslate = (): Translator => translator
 
-/** English stands in for whatever another language lacks, so the app starts with it. */
+/** Loads English, which the app uses for texts that are missing in another language. */
 export const loadFallbackTexts = () => loadLocale(defaultLocale)

@@ -5,7 +5,7 @@ import { router } from '.'
 const currentTab = ref<TabPath | null>(null)
 let isFollowing = false
 
-/** The section in which the reader is. Everybody shares one value, which follows the navigation for good. */
+/** Returns the reader's current section, a shared value that is updated on every navigation. */
 export function useCurrentTab() {
   if (!isFollowing) followNavigation()
   return readonly(currentTab)

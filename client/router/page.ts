@@ -1,33 +1,33 @@
 import type { RouteComponent, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
-/** May send a navigation to its page elsewhere. */
+/** Returns a path to redirect to, or undefined to open the page. */
 export type RouteMiddleware = (to: RouteLocationNormalized) => string | undefined
 
 declare module 'vue-router' {
   interface RouteMeta {
     /** `tabs` shows the bottom tab bar on phones. */
     layout?: 'tabs'
-    /** The top of the page is dark, also in light appearance: the phone's status bar must be light on it. */
+    /** Whether the top of the page is always dark, so that the phone's status bar needs light icons. */
     darkTop?: boolean
-    /** Guests may see it. */
+    /** Whether guests may open the page. */
     public?: boolean
-    /** Whoever is signed in has no business here, and is led home or to another page. */
+    /** Redirects signed-in readers to home, or to the given path. */
     guestOnly?: boolean | string
-    /** False hides the side navigation; true shows it on a public page to whoever is signed in. */
+    /** False hides the side navigation. True shows it to signed-in readers on a public page. */
     menu?: boolean
-    /** At the foot of the page two ways on stand above one another: messages stand clear of both. */
+    /** Whether the page has two buttons above one another at the bottom, which toasts must not cover. */
     tallFooter?: boolean
-    /** False cross-fades to and from this page. */
+    /** False fades to and from this page instead of turning it. */
     pageTurn?: boolean
     middleware?: RouteMiddleware[]
-    /** The page that almost everybody opens from here, or several, which must open without a connection, too. */
+    /** Pages to preload, because most readers open them next, or because they must also open offline. */
     prefetch?: string | string[]
   }
 }
 
 type LoadPage = () => Promise<{ default: RouteComponent }>
 
-/** A route, named after its path. Its page is loaded when it is first needed. */
+/** Creates a route that is named after its path. Its component is loaded on first use. */
 export function page(path: string, component: LoadPage, meta: RouteRecordRaw['meta'] = {}): RouteRecordRaw {
   return { name: routeName(path), path, component, meta }
 }

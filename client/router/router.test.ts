@@ -5,7 +5,7 @@ import { navTabOf, showsMenu, stickyTabOf } from './tabs'
 
 const router = createRouter({ history: createMemoryHistory(), routes: appRoutes })
 
-test('every page has a name of its own, and there are 95', () => {
+test('all 95 routes have unique names', () => {
   expect(new Set(appRoutes.map(route => route.name)).size).toBe(95)
 })
 
@@ -19,7 +19,7 @@ test.for([
   ['/challenges/color/7', 'challenges-color-userBookId', { userBookId: '7' }],
   ['/soon', 'soon-what', {}],
   ['/soon/a/b', 'soon-what', { what: ['a', 'b'] }],
-] as const)('%s opens %s', ([path, name, params]) => {
+] as const)('%s opens the route %s', ([path, name, params]) => {
   expect(router.resolve(path)).toMatchObject({ name, params })
 })
 
@@ -30,7 +30,7 @@ test.for([
   ['/shelfie', null],
   ['/recap/share', null],
   ['/', null],
-])('%s belongs to %s', ([path, tab]) => {
+])('%s belongs to the section %s', ([path, tab]) => {
   expect(navTabOf(path ?? '')).toBe(tab)
 })
 

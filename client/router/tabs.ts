@@ -1,6 +1,6 @@
 import type { RouteMeta } from 'vue-router'
 
-/** The five sections of the app. Every path below a `match` belongs to its section. */
+/** The five sections of the app. A section includes all paths below those in `match`. */
 export const navItems = [
   { to: '/home', icon: 'home', key: 'nav.home', match: ['/home', '/stamps', '/reading', '/season'] },
   { to: '/shelf', icon: 'kast', key: 'nav.shelf', match: ['/shelf', '/top5'] },
@@ -21,20 +21,20 @@ export const tabRootPaths = navItems.map(item => item.to)
 
 export const isTabRoot = (path: string): path is TabPath => (tabRootPaths as string[]).includes(path)
 
-/** The section that a path belongs to. */
+/** Returns the section that a path belongs to. */
 export function navTabOf(path: string): TabPath | null {
   const isBelow = (prefix: string) => path === prefix || path.startsWith(`${prefix}/`)
   return navItems.find(item => item.match.some(isBelow))?.to ?? null
 }
 
-/** The section in which the reader is: a book that was opened from the bookcase still belongs to the bookcase. */
+/** Returns the section to highlight. A page keeps the section it was opened from, such as a book in the bookcase. */
 export function stickyTabOf(path: string, previous: TabPath | null): TabPath | null {
   if (isTabRoot(path)) return path
   if (path.startsWith('/k/')) return null
   return previous ?? navTabOf(path)
 }
 
-/** Whether a page has the side navigation beside it. */
+/** Whether a page shows the side navigation. */
 export function showsMenu(flags: Pick<RouteMeta, 'menu' | 'public'>, signedIn: boolean): boolean {
   if (flags.menu === false) return false
   return !flags.public || (flags.menu === true && signedIn)

@@ -1,6 +1,6 @@
 import { isTabRoot, tabRootPaths } from './tabs'
 
-/** The way of a guest into the app, in its order. */
+/** The pages from the start to a new account, in order. */
 export const guestFlowPaths = [
   '/', '/welcome', '/login', '/forgot-password', '/reset-password',
   '/onboarding/genres', '/onboarding/goal', '/onboarding/notifications', '/onboarding/account', '/onboarding/import',
@@ -8,7 +8,7 @@ export const guestFlowPaths = [
 
 export const pathDepth = (path: string) => isTabRoot(path) ? 0 : path.split('/').filter(Boolean).length
 
-/** Whether a page is turned onward or back, as far as the two paths tell. */
+/** Derives the direction of a page turn from the two paths. */
 export function turnDirection(from: string, to: string): 'forward' | 'back' {
   const [fromStep, toStep] = [guestFlowPaths.indexOf(from), guestFlowPaths.indexOf(to)]
   const [isFromGuestFlow, isToGuestFlow] = [fromStep >= 0, toStep >= 0]

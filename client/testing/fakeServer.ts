@@ -1,17 +1,17 @@
 import { vi } from 'vitest'
 
 export interface Call {
-  /** Such as `PATCH /me/settings`. */
+  /** Method and path, such as `PATCH /me/settings`. */
   name: string
   body: unknown
   answer: (body?: unknown, status?: number) => void
-  /** The server says no. */
+  /** Responds with an error code. */
   refuse: (code: string, status?: number) => void
-  /** No answer ever arrives. */
+  /** Fails the request as if the connection had been lost. */
   dropConnection: () => void
 }
 
-/** A server whose answers the test gives itself: one by one and in any order, or by a rule made beforehand. */
+/** Replaces `fetch`. The test answers each call itself, in any order, or defines responses beforehand in `rules`. */
 export function fakeServer(rules: Record<string, unknown> = {}) {
   const calls: Call[] = []
 
@@ -35,7 +35,7 @@ export function fakeServer(rules: Record<string, unknown> = {}) {
     calls,
     rules,
     names: () => calls.map(call => call.name),
-    /** The latest call of this name. */
+    /** Returns the latest call with this name. */
     call(name: string): Call {
       const latestCall = calls.findLast(call => call.name === name)
       if (!latestCall) throw new Error(`Nobody called ${name}, only ${calls.map(call => call.name).join(', ') || 'nothing'}.`)

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { useUiStore } from '@/stores/ui'
 import OfflineBanner from './OfflineBanner.vue'
 
-test('the banner stays while the line is back for moments only, and goes when it holds', async () => {
+test('hides the banner only after the connection has been stable for three seconds', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const ui = useUiStore()

@@ -26,7 +26,7 @@ async function launchInto(outcome: string) {
   return screen
 }
 
-test('without a connection the app waits for one, and then starts afresh', async () => {
+test('reloads the app after an offline launch as soon as the server responds', async () => {
   const server = fakeServer()
   const screen = await launchInto('offline')
   expect(panel()?.textContent).toContain('No connection')
@@ -42,6 +42,6 @@ test('without a connection the app waits for one, and then starts afresh', async
   server.rules['GET /me'] = { id: 'emma' }
   expect(reload).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(reload, 'no event tells that the server is back').toHaveBeenCalledOnce()
+  expect(reload, 'the app retries without an event').toHaveBeenCalledOnce()
   screen.unmount()
 })

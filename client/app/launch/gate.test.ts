@@ -12,11 +12,11 @@ const phone = 8000
 
 test.each([
   { who: 'a guest', signIn: 50, reader: null, preload: 0, latest: browser, opens: 400 },
-  { who: 'a reader whose books are there soon', signIn: 50, reader: 'emma', preload: 100, latest: browser, opens: 400 },
+  { who: 'a reader whose books load quickly', signIn: 50, reader: 'emma', preload: 100, latest: browser, opens: 400 },
   { who: 'a reader whose books take a while', signIn: 50, reader: 'emma', preload: 1450, latest: browser, opens: 1500 },
   { who: 'a reader whose books take too long', signIn: 50, reader: 'emma', preload: 5000, latest: browser, opens: 3000 },
   { who: 'the same reader on a phone', signIn: 50, reader: 'emma', preload: 4950, latest: phone, opens: 5000 },
-  { who: 'a reader whose sign-in takes ages', signIn: 6000, reader: 'emma', preload: 900, latest: browser, opens: 6000 },
+  { who: 'a reader whose sign-in is very slow', signIn: 6000, reader: 'emma', preload: 900, latest: browser, opens: 6000 },
 ])('the app opens for $who after $opens ms', async ({ signIn, reader, preload, latest, opens }) => {
   const launch = waitForLaunch({
     signIn: () => after(signIn, reader),
@@ -29,7 +29,7 @@ test.each([
   expect(await launch).toEqual({ outcome: 'open', at: opens })
 })
 
-test('only the sign-in can keep the app closed, and says why', async () => {
+test('the launch fails only if the sign-in does, and returns the reason', async () => {
   const steps = { isOnline: () => true, now: () => 5000, latest: browser, preload: () => Promise.reject(new ApiError(500, 'internal')) }
   const refused = new ApiError(500, 'unknown')
   expect(await waitForLaunch({ ...steps, signIn: async () => { throw refused } })).toBe('down')

@@ -1,27 +1,27 @@
 import { ApiError } from '@/core/api'
 import { ignoreApiError, logUnexpectedError } from '@/core/faults'
 
-/** Why the app can't start: the device has no connection, or the server no answer. */
+/** The reason why the app can't start: the device is offline, or the server is down. */
 export type LaunchFailure = 'offline' | 'down'
 
 export type LaunchOutcome = 'open' | LaunchFailure
 
-/** Earlier than this the launch layer would only flash. In milliseconds since the page began to load. */
+/** Minimum time since the page began to load, because a shorter launch layer would only flash. */
 const minLaunchMs = 400
 
 interface Launch {
-  /** Settles with the reader; null for a guest. Nothing but this can make the launch fail. */
+  /** Resolves to the reader, or null for a guest. The launch fails only if this rejects. */
   signIn: () => Promise<unknown>
-  /** Gets ready what the reader sees first. */
+  /** Preloads the first pages. */
   preload: () => Promise<unknown>
   isOnline: () => boolean
   /** Milliseconds since the page began to load. */
   now: () => number
-  /** When the app is shown at the latest, ready or not. */
+  /** The time at which the app is shown even if preloading isn't finished. */
   latest: number
 }
 
-/** Waits until the app can be shown. */
+/** Resolves when the app can be shown, or can't start. */
 export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: Launch): Promise<LaunchOutcome> {
   const waitUntil = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
   try {

@@ -1,2 +1,2 @@
-/** The layer that the start page shows before there is an app. */
+/** The layer that covers the page until the app has started. */
 export const launchLayer = () => document.getElementById('l0')

@@ -1,7 +1,7 @@
 import type { RouteRecordNormalized } from 'vue-router'
 import { router } from '@/router'
 
-/** A page that has not been opened yet is a function that fetches it. */
+/** Loads the code of pages. A component that hasn't been loaded is still a function that imports it. */
 export function loadPages(routes: RouteRecordNormalized[]) {
   const pages = routes.flatMap(({ components }) => Object.values(components ?? {}))
   return Promise.all(pages.map(page => typeof page === 'function' && (page as () => unknown)()))

@@ -23,13 +23,13 @@ import { preloadImage } from './preloadImage'
 const homeCoverWidth = 40
 const maxCovers = 15
 
-/** Gets ready what a reader sees first, so that the app opens complete. What fails, its page loads itself. */
+/** Preloads the data and images of the first pages. If something fails, its page loads it again. */
 export function preloadFirstScreens() {
   const shelf = useShelfStore()
   shelf.initPeriod()
 
   return Promise.all([
-    // Before all else: a browser asks a server for only a few things at a time, and without its code no page opens.
+    // Request the code first, since no page opens without it and browsers limit the number of parallel requests.
     ...[window.location.pathname, ...tabRootPaths].map(loadPage),
     loadHome(),
     useSocialStore().load(),
@@ -42,12 +42,12 @@ export function preloadFirstScreens() {
   ].map(load => load.catch(ignoreApiError)))
 }
 
-/** What the reader may look at next. */
+/** Returns tasks that preload what the reader may open next. */
 export function idleTasks(): (() => unknown)[] {
   const shelf = useShelfStore()
   const loadTab = (key: string) => key === shelf.tab || key in shelf.tabs ? undefined : shelf.loadTab(key)
   return [
-    // Whoever signs out without a connection must not be left on their own page.
+    // The welcome page must also open after an offline sign-out.
     () => loadPage('/welcome'),
     ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
     () => preloadCaseCovers(1, 'low'),
@@ -71,15 +71,15 @@ async function loadBookcase() {
 async function loadFirstCase() {
   const shelf = useShelfStore()
   const loading = Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
-  // The first number takes milliseconds to write: better now than when the books are there.
+  // The first call is slow because it creates a number format, so make it while the books are loading.
   formatCount(0, translator.locale.value)
   await loading
-  // A bookcase that waits for them on the screen stands first, since thousands take long to sort.
+  // Let a visible bookcase render first, because sorting thousands of books takes long.
   await new Promise(resolve => { setTimeout(resolve) })
   await preloadCaseCovers(0, 'high')
 }
 
-/** The covers of one of the cases through which the reader pages. */
+/** Preloads the covers of one case of the current bookcase. */
 async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
   const { current: { sort, caseOrder, showDecor }, skin, tab, tabs, period } = useShelfStore()
   const books = tabs[tab] ?? []
@@ -91,7 +91,7 @@ async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
   await preloadCovers(visibleCase?.books.map(({ book }) => book.book.coverUrl) ?? [], width, maxCovers, priority)
 }
 
-/** A phone holds all pages already, and is patient enough at the start to have them all at hand. */
+/** Loads all pages and more data. The phone app contains the code, and its longer launch leaves time for this. */
 function loadAllPages(): Promise<unknown>[] {
   const stamps = useStampsStore()
   return [

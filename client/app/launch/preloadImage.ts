@@ -1,7 +1,7 @@
-/** Held for good, so that the browser keeps them ready. */
+/** Preloaded images are never released, so that the browser keeps them decoded. */
 const images = new Map<string, HTMLImageElement>()
 
-/** Gets a picture ready before it is shown. Never fails. */
+/** Loads and decodes an image before it is shown. Never rejects. */
 export async function preloadImage(url: string) {
   let image = images.get(url)
   if (!image) {

@@ -5,11 +5,11 @@ import { launchOutcome, type LaunchFailure } from './gate'
 
 const retryIntervalMs = 10_000
 
-/** For a start without a server: starts the app afresh as soon as there is one again. */
+/** Reloads the app after a failed launch, as soon as the server can be reached. */
 export function useLaunchRetry() {
   const auth = useAuthStore()
   const trouble = ref<LaunchFailure | null>(null)
-  /** Whether the reader is waiting for an answer. */
+  /** Whether a visible retry is pending. */
   const busy = ref(false)
   let pendingAttempt: Promise<boolean> | null = null
 
@@ -31,7 +31,7 @@ export function useLaunchRetry() {
     busy.value = await attemptRestart()
   }
 
-  // A device that is online already is never told when only the server comes back.
+  // No event fires when only the server is back, so retry regularly.
   const { resume } = useIntervalFn(attemptRestart, retryIntervalMs, { immediate: false })
   watch(trouble, resume, { once: true })
   useEventListener(window, 'online', () => { if (trouble.value) void retry() })

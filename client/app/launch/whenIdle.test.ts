@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { ApiError } from '@/core/api'
 import { runWhenIdle } from './whenIdle'
 
-test('what fails holds up nothing else, and a fault of ours shows itself', async () => {
+test('a failed task doesn\'t stop the next one, and unexpected errors are logged', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   const next = vi.fn()
   const fault = new TypeError('torn page')

@@ -8,14 +8,14 @@ const waitForIdle = () => new Promise<void>(resolve => {
   else setTimeout(resolve, fallbackDelayMs)
 })
 
-/** Does one thing after another whenever the app has nothing else to do. What fails is left out. */
+/** Runs tasks one after another while the browser is idle. Failed tasks are skipped. */
 export async function runWhenIdle(tasks: readonly (() => unknown)[]) {
   for (const task of tasks) {
     await waitForIdle()
     try {
       await task()
     } catch (error) {
-      // The page that needs it asks again.
+      // The page that needs the data loads it again.
       ignoreApiError(error)
     }
   }

@@ -11,11 +11,11 @@ vi.mock('@capacitor/app', () => ({
   App: { ...phone, addListener: async (_: string, listener: typeof phone.press) => { phone.press = listener } },
 }))
 
-// The real one would bring the pages themselves along.
+// The real router would import all pages.
 const { router } = vi.hoisted(() => ({ router: { currentRoute: { value: { path: '/shelf' } }, back: vi.fn() } }))
 vi.mock('@/router', () => ({ router }))
 
-test('the back button closes what is open, then goes back, and leaves the app from home', async () => {
+test('the back button closes an overlay, or else goes back, or leaves the app from home', async () => {
   const escape = vi.fn()
   window.addEventListener('keydown', ({ key }) => escape(key))
   const press = () => {

@@ -1,7 +1,7 @@
 import { router } from '@/router'
 import { modalStack } from '@/stores/modals'
 
-/** The phone's back button closes what lies on top, then turns back, and leaves the app from home. */
+/** Makes the phone's back button close the top overlay, or else go back, or leave the app from home. */
 export async function handleBackButton() {
   const { App } = await import('@capacitor/app')
 

@@ -4,9 +4,9 @@ import { manageKeyboard } from './keyboard'
 import { openDeepLinks } from './links'
 import { remindOfRunningSession } from './runningSession'
 
-/** Ties the app to what the phone reports. */
+/** Connects the app to events of the phone. */
 export function installPhoneListeners() {
-  // A service that fails takes only its own comfort with it, and none holds up the start.
+  // Don't wait for the listeners. If one fails, the app works without it.
   for (const install of [openDeepLinks, handleBackButton, remindOfRunningSession, manageKeyboard]) {
     install().catch(ignoreApiError)
   }

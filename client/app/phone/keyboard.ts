@@ -3,7 +3,7 @@ const editableSelector = `${fieldSelector}, [contenteditable]:not([contenteditab
 const keepsKeyboardSelector = `${editableSelector}, label, [data-keep-keyboard]`
 const buttonSelector = 'button, a, [role="button"]'
 
-/** Keeps the field in sight that is being filled in, and puts the keyboard away when the reader taps elsewhere. */
+/** Keeps the focused field visible above the keyboard, and hides the keyboard when the reader taps elsewhere. */
 export async function manageKeyboard() {
   const { Keyboard } = await import('@capacitor/keyboard')
 
@@ -16,7 +16,7 @@ export async function manageKeyboard() {
     const field = document.activeElement
     if (!(field instanceof HTMLElement && field.matches(editableSelector))) return
     if (!(target instanceof Element) || target.closest(keepsKeyboardSelector)) return
-    // The page moves as the keyboard goes: a button must have had its click by then.
+    // The page moves when the keyboard hides. If a button was pressed, wait for its click.
     const isButton = target.closest(buttonSelector) !== null
     if (isButton !== (type === 'click')) return
     field.blur()

@@ -1,7 +1,7 @@
 import { parseDeepLink } from '@/core/shareLinks'
 import { router } from '@/router'
 
-/** Opens the public bookcase whose link was tapped elsewhere on the phone. */
+/** Opens public bookcases whose link was tapped in another app. */
 export async function openDeepLinks() {
   const { App } = await import('@capacitor/app')
 

@@ -5,7 +5,7 @@ import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 
-/** Who leaves the app with the clock running is asked later whether they are still reading. */
+/** Schedules reminders if the reader leaves the app during a session, and cancels them on return. */
 export async function remindOfRunningSession() {
   const { App } = await import('@capacitor/app')
 

@@ -1,6 +1,6 @@
 import { isNative } from '@/core/platform'
 
-/** The phone's own start picture goes as soon as the page has something to show. */
+/** Hides the phone's splash screen as soon as the app has rendered. */
 export function hideSplashScreen() {
   if (!isNative()) return
   requestAnimationFrame(async () => {
@@ -8,7 +8,7 @@ export function hideSplashScreen() {
       const { SplashScreen } = await import('@capacitor/splash-screen')
       await SplashScreen.hide({ fadeOutDuration: 200 })
     } catch {
-      // It leaves by itself after a while.
+      // The splash screen disappears by itself after a while.
     }
   })
 }

@@ -1,7 +1,7 @@
 import { router } from '@/router'
 import { closeTopModal } from '@/stores/modals'
 
-/** The browser's way back closes a sheet that lies on the page, as the phone's back button does. */
+/** Makes the browser's back button close an open overlay first, like the phone's back button. */
 export function closeOverlayOnBack() {
   let isGoingBack = false
   router.options.history.listen((_to, _from, { direction }) => { isGoingBack = direction === 'back' })

@@ -20,7 +20,7 @@ beforeEach(() => {
   errors(app)
 })
 
-test('a crash is logged each time and shown once in three seconds', () => {
+test('logs every crash, but shows the same one only once in three seconds', () => {
   crash(new Error('torn page'))
   vi.advanceTimersByTime(1000)
   crash(new Error('torn page'))
@@ -32,14 +32,14 @@ test('a crash is logged each time and shown once in three seconds', () => {
   expect(useUiStore().toasts).toHaveLength(1)
 })
 
-test('the log keeps the last ten, and no more than it needs of each', () => {
+test('the log keeps the last ten crashes and shortens long messages', () => {
   for (let n = 1; n <= 11; n++) crash(`${n} ${'x'.repeat(500)}`)
   expect(logged().map(({ msg }) => parseInt(msg))).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   expect(logged()[0]?.msg).toHaveLength(300)
   expect(toasted()[0]).toHaveLength(160)
 })
 
-test('failed calls, missing code and harmless complaints leave no trace', () => {
+test('neither logs nor shows failed calls, missing chunks and harmless warnings', () => {
   const gone = new TypeError('Failed to fetch dynamically imported module')
   window.dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload: gone }))
   crash(gone)
@@ -51,7 +51,7 @@ test('failed calls, missing code and harmless complaints leave no trace', () => 
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('a broken log is no reason to keep silent', () => {
+test('shows a crash even if the stored log is invalid', () => {
   localStorage.setItem('ruvo.errors', 'not json')
   crash({ reason: 'odd' })
   expect(toasted()).toEqual(['{"reason":"odd"}'])

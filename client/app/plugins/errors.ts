@@ -5,16 +5,16 @@ import { useUiStore } from '@/stores/ui'
 
 const repeatAfterMs = 3000
 
-/** Catches what nobody else has: a line in the console, an entry in the crash log, and a word to the reader. */
+/** Handles uncaught errors: logs them to the console and the crash log, and shows a toast. */
 export function errors(app: App) {
   const ui = useUiStore()
   let lastShown: string | null = null
 
   function reportError(thrown: unknown) {
     const message = crashMessage(thrown)
-    // The observer's complaint is harmless.
+    // This browser warning is harmless.
     if (message.startsWith('ResizeObserver loop')) return
-    // Screens report failed calls themselves, and without its snow a page is still whole.
+    // Pages show failed calls themselves, and work without a decoration whose code failed to load.
     if (!logUnexpectedError(thrown)) return
 
     if (message === lastShown) return

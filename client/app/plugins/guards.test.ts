@@ -13,7 +13,7 @@ test.for([
   ['/onboarding/account', '/onboarding/import', null],
   ['/reset-password', null, null],
   ['/k/abc', null, null],
-] as const)('%s sends a reader to %s and a guest to %s', ([path, reader, guest]) => {
+] as const)('%s redirects a reader to %s and a guest to %s', ([path, reader, guest]) => {
   const { meta } = router.resolve(path)
   expect([guardRedirect(meta, true), guardRedirect(meta, false)]).toEqual([reader, guest])
 })

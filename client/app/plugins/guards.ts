@@ -10,46 +10,46 @@ import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/events'
 import { splitPathQuery } from '@/utils/browser/query'
 
-/** Where a page sends somebody who has no business there. */
+/** Returns the path to redirect to if the reader or guest may not open the page, or else null. */
 export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, signedIn: boolean): string | null {
   if (!signedIn && flags.public !== true) return '/welcome'
   if (!signedIn || !flags.guestOnly) return null
   return flags.guestOnly === true ? '/home' : flags.guestOnly
 }
 
-/** Whoever goes back or forth stands at the entry of a page already, as does whoever opens the app there. */
+/** Whether the history is already at the page's entry: after going back or forward, and when the app starts. */
 const isCurrentEntry = ({ fullPath }: RouteLocationNormalized) =>
   (window.history.state as { current?: string } | null)?.current === fullPath
 
-/** Another page takes the entry of one that isn't shown. On the way to a new entry, the page before must stay. */
+/** Replaces the history entry only if it belongs to the forbidden page. Otherwise, the previous page would get lost. */
 const redirectFrom = (to: RouteLocationNormalized, redirect: string) =>
   ({ ...splitPathQuery(redirect), ...isCurrentEntry(to) && { replace: true } })
 
 const isOnboarding = ({ path }: RouteLocationNormalized) => path.startsWith('/onboarding/')
 
-/** Lets everybody see only the pages that are theirs. */
+/** Redirects readers and guests away from pages that they may not open. */
 export function guards() {
   const auth = useAuthStore()
-  /** The launch screen lies over every page, and starts the app afresh at its address. */
+  /** Whether the launch screen covers the page because the server can't be reached. It reloads the app later. */
   const isLaunchScreenShown = () => auth.isReaderUnknown && launchLayer() !== null
 
   router.beforeEach(async (to, from) => {
     await auth.load().catch(ignoreApiError)
     if (isLaunchScreenShown()) {
-      // Before that, the page may lead a guest on from the link.
+      // The page may change the URL before the app reloads, so remember a guest's invitation now.
       if (!lastReaderId()) rememberInvitation(to.path)
       return true
     }
-    // An error took the launch screen away before anybody could say who is here.
+    // An error has removed the launch screen before the reader was known, so reload here.
     if (auth.isReaderUnknown && from !== START_LOCATION) {
       window.location.assign(to.fullPath)
       return new Promise(() => {})
     }
-    // The start page shows nothing: the launch layer stays until there is the page that it leads to.
+    // The start page is empty, so always redirect. The launch layer stays until the next page has loaded.
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
-    // Who needs another reset link stays signed in: it may be for somebody else, or for a password that is forgotten.
+    // A signed-in reader may request another reset link, for another account or their own forgotten password.
     if (from.path === '/reset-password' && to.path === '/forgot-password') return true
-    // The first steps are behind whoever has taken them all: the way back doesn't lead through them once more.
+    // After onboarding is finished, going back skips its pages.
     const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
     if (auth.settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
     const redirect = guardRedirect(to.meta, auth.signedIn)
@@ -65,11 +65,11 @@ export function guards() {
   router.afterEach((to, from, failure) => {
     if (failure) return
     if (to.matched.length === 0) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
-    // Whoever goes on leaves the error behind, unless it is the start itself that failed.
+    // The next navigation clears the error, unless the launch itself failed.
     else if (from !== START_LOCATION) appError.value = null
   })
 
-  // A page of a reader who has gone doesn't stay on the screen.
+  // When the reader changes, leave pages that the new reader or guest may not see.
   function leaveForbiddenPage() {
     if (isLaunchScreenShown()) return
     const current = router.currentRoute.value
@@ -77,15 +77,15 @@ export function guards() {
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
   }
   readerChanged.on(leaveForbiddenPage)
-  // Who signed out without a connection may have found no way out: the code of the welcome page was missing.
+  // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
   serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
 
-  // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books,
-  // or ask somebody to sign in who has.
+  // All tabs of a browser share one sign-in session. If the reader changes in another tab, this one would show and
+  // change the wrong data, or still ask for a sign-in.
   window.addEventListener('storage', ({ key }) => {
     if (key !== readerKey) return
     const readerId = lastReaderId()
-    // Whoever has signed out there may have done so without a connection, and then no page could be loaded.
+    // After a sign-out, don't reload, because the device may be offline.
     if (auth.me && !readerId) return void auth.forgetSession()
     const isOutdated = auth.me ? auth.me.id !== readerId : readerId && router.currentRoute.value.meta.guestOnly
     if (isOutdated) window.location.reload()

@@ -10,7 +10,7 @@ import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
 
-test('a session that has ended ends here too, with the first calls that fail for it', async () => {
+test('signs the reader out after calls with an expired session, with one message', async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
   const server = fakeServer({ 'POST /auth/login': { id: 'mara' } as CurrentUser })

@@ -4,14 +4,14 @@ import { isSignOutPending } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 
-/** A session may end while the app runs: by its age, or from another device. The next call that fails for it tells. */
+/** Signs the reader out if a call shows that the session has expired or was ended from another device. */
 export function handleSessionExpiry() {
   const auth = useAuthStore()
   const ui = useUiStore()
   let isChecking = false
 
   sessionExpired.on(async () => {
-    // Whoever signs out knows.
+    // Show no message if the reader is signing out.
     if (isChecking || !auth.signedIn || isSignOutPending()) return
     isChecking = true
     await auth.load(true).catch(ignoreApiError)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { isSecondPress } from '@/utils/browser/isSecondPress'
 import { ignoreDoublePress } from './ignoreDoublePress'
 
-test('the second press of two reaches what the first one reached, and nothing that took its place', () => {
+test('ignores the second press of a double press on another button', () => {
   ignoreDoublePress()
   const heard: string[] = []
   const button = (name: string) => {
@@ -23,7 +23,7 @@ test('the second press of two reaches what the first one reached, and nothing th
   expect(heard).toEqual(['first', 'first', 'next', 'next'])
 })
 
-test('a key that is held presses only what it was pressed on, and switches that once', () => {
+test('a key that is held down doesn\'t press other buttons, and switches a choice only once', () => {
   ignoreDoublePress()
   document.body.innerHTML = '<button></button><button></button><button aria-pressed="true"></button>'
   const [first, next, choice] = document.querySelectorAll('button') as unknown as [Element, Element, Element]
@@ -35,7 +35,7 @@ test('a key that is held presses only what it was pressed on, and switches that 
 })
 
 const page = '<a></a><button></button><label for="field"></label><ul><li><b></b><button></button></li></ul><input id="field">'
-/** In milliseconds. Every pair of touches has a minute of its own. */
+/** Start time of each pair of touches in milliseconds, one minute apart. */
 let minute = 0
 
 test.each([
@@ -43,12 +43,12 @@ test.each([
   { second: 'the friend beneath a book', on: ['button', 'label'], counts: false },
   { second: 'the row beneath a button', on: ['button', 'b'], counts: false },
   { second: 'a button after a label, which sends its field a click', on: ['label', 'button'], counts: false },
-  { second: 'the same once more', on: ['button', 'button'], counts: true },
+  { second: 'the same button', on: ['button', 'button'], counts: true },
   { second: 'the button of the same row', on: ['b', 'li button'], counts: true },
-  { second: 'later', on: ['a', 'button'], after: 501, isSecond: false, counts: true },
-  { second: 'elsewhere', on: ['a', 'button'], away: 25, isSecond: false, counts: true },
-  { second: 'after a finger that only scrolled', on: ['', 'button'], isSecond: false, counts: true },
-])('the second touch of two: $second', ({ on: [first = '', second = ''], after = 500, away = 24, isSecond = true, counts }) => {
+  { second: 'another button, too late for a double press', on: ['a', 'button'], after: 501, isSecond: false, counts: true },
+  { second: 'another button, too far away for a double press', on: ['a', 'button'], away: 25, isSecond: false, counts: true },
+  { second: 'a button after a touch that only scrolled', on: ['', 'button'], isSecond: false, counts: true },
+])('second touch on $second counts: $counts', ({ on: [first = '', second = ''], after = 500, away = 24, isSecond = true, counts }) => {
   ignoreDoublePress()
   document.body.innerHTML = page
   minute += 60_000

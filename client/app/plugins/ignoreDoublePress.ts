@@ -1,20 +1,20 @@
 import { useEventListener } from '@vueuse/core'
 import { isForwardedClick, isSecondPress } from '@/utils/browser/isSecondPress'
 
-/** A row of a list may take presses, too, for the button in it. */
+/** Elements that react to presses. List items are included because they may forward presses to their button. */
 const controlSelector = 'a, button, label, li'
-/** All others may be held to move on. */
+/** Keys that press or close something. Other keys may be held down, for example to scroll. */
 const pressKeys = ['Enter', ' ', 'Escape']
-/** Pressed again they do something else, such as switching back. */
+/** Controls that would switch back if they were pressed again. */
 const choiceSelector = '[aria-pressed], [aria-checked], [aria-selected]'
 
 /**
- * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
- * finger: the next request in a list, a button of the next page, the last word before something is deleted. Whoever
- * goes on pressing means what is there now.
+ * Ignores the second press of a double press if it hits another control. After the first press, something else may have
+ * moved under the finger, such as the next request in a list or a button that confirms a deletion. Any further press
+ * counts.
  *
- * A key that is held down presses again and again, and after its first press the focus may be elsewhere: it counts only
- * where it was pressed, and once for a choice.
+ * Repeated events of a key that is held down are ignored if the focus has moved since the first one, and for controls
+ * that would switch back.
  */
 export function ignoreDoublePress() {
   let lastControl: Element | null = null

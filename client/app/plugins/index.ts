@@ -24,7 +24,7 @@ import { theme } from './theme'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
-/** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
+/** Each plugin waits for the previous one. For example, `native` must restore the session before `launch` needs it. */
 const startPlugins: StartPlugin[] = [
   ignoreDoublePress, closeOverlayOnBack, guards, loadPageChunks, init, errors, locale, native, launch,
   pageTurn, restoreFocus, restoreScroll,

@@ -18,7 +18,7 @@ beforeEach(() => {
   init()
 })
 
-test('a call without an answer shows the app as offline until the server can be reached again', async () => {
+test('the app is offline from a failed request until the server responds again', async () => {
   const ui = useUiStore()
 
   await vi.advanceTimersByTimeAsync(0)
@@ -34,7 +34,7 @@ test('a call without an answer shows the app as offline until the server can be 
   expect(ui.online).toBe(true)
 })
 
-test('a line that loses some answers is no new connection with each of the others', async () => {
+test('responses on an unstable connection don\'t each count as a reconnect', async () => {
   const ui = useUiStore()
   let returns = 0
   watch(() => ui.online, online => { if (online) returns++ }, { flush: 'sync' })
@@ -46,7 +46,7 @@ test('a line that loses some answers is no new connection with each of the other
   expect(returns).toBe(2)
 })
 
-test('an answer lost right after a return keeps the app offline no longer than until the next one may count', async () => {
+test('the app is online again within five seconds if a request fails right after a reconnect', async () => {
   const ui = useUiStore()
   const ask = async (isReachable: boolean) => {
     reachable = isReachable

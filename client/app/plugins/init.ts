@@ -8,10 +8,10 @@ import { useBuildStore } from '@/stores/build'
 import { useUiStore } from '@/stores/ui'
 
 const pollIntervalMs = 5000
-/** With the connection, lost pictures are asked for anew: on a line that loses some of them, ever more without end. */
+/** Minimum time between reconnects. Each one reloads failed images, which would never end on an unstable connection. */
 const minOnlineIntervalMs = 5000
 
-/** Where the server is, whether it speaks our language, and whether we are online. */
+/** Configures the API, compares its version with the app's, and tracks whether the app is online. */
 export function init() {
   const { apiBase, build } = runtimeConfig().public
   setApiBase(apiBase)
@@ -19,7 +19,7 @@ export function init() {
   void useBuildStore().load(build)
 
   const ui = useUiStore()
-  // A browser that never lost its network never says that it is back, though one call got no answer.
+  // Browsers fire no `online` event if only a request failed, so responses must show that the app is online again.
   let onlineSince = -Infinity
   const remainingDelayMs = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
   function setOnline() {
@@ -34,7 +34,7 @@ export function init() {
   })
   serverResponded.on(() => {
     if (ui.online || isPending.value) return
-    // What is answered too early counts when its time has come: the next call may be long in coming.
+    // If a response arrives too early, go online later without waiting for another one.
     if (remainingDelayMs() > 0) start()
     else setOnline()
   })
@@ -43,7 +43,7 @@ export function init() {
     void onlineAgain.trigger()
   })
   window.addEventListener('offline', () => { ui.online = false })
-  // While a reader only waits for the connection, nothing else asks the server whether it is back.
+  // Poll the server while offline, since a waiting reader causes no other requests.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
       call('GET /version', { survivesSignOut: true, timeoutMs: 2 * pollIntervalMs }).catch(ignoreApiError)

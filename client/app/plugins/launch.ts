@@ -7,7 +7,7 @@ import { isNative } from '@/core/platform'
 import { lastReaderId } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 
-/** A phone starts an app, a browser opens a page: people wait longer for the one than for the other. */
+/** The app is shown after this time, even if it is still preloading. Readers wait longer for an app than a website. */
 const maxLaunchMs = { phone: 8000, browser: 3000 }
 
 const firstFonts = [
@@ -15,10 +15,10 @@ const firstFonts = [
   '500 1em "Cormorant Garamond"', '600 1em "Cormorant Garamond"', '700 1em "Cormorant Garamond"',
 ]
 
-/** Guests have no use for it, and their first page comes sooner without. */
+/** Loads the preloading code separately, since guests don't need it. */
 const loadPreload = () => import('@/app/launch/preload')
 
-/** Decides when the launch layer gives way to the app. */
+/** Starts the launch and provides its outcome, which the launch screen waits for. */
 export function launch(app: App) {
   const gate = launchLayer() ? openGate() : Promise.resolve<LaunchOutcome>('open')
   app.provide('launch', gate)
@@ -27,7 +27,7 @@ export function launch(app: App) {
 function openGate(): Promise<LaunchOutcome> {
   for (const font of firstFonts) document.fonts.load(font).catch(() => {})
 
-  // Whoever was here last is likely to be here again: their page comes while the server still looks them up.
+  // The last reader has probably come back. Load the code of their page while the server still checks the session.
   const { pathname } = window.location
   const firstPath = lastReaderId() ? '/home' : '/welcome'
   loadPage(pathname === '/' ? firstPath : pathname).catch(() => {})

@@ -12,7 +12,7 @@ import { useSocialStore } from '@/stores/social'
 import { fakeServer } from '@/testing/fakeServer'
 import { live } from './live'
 
-test('each reader has a live connection and a count of their own', async () => {
+test('reconnects the stream and reloads the invitations when the reader changes', async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
   const server = fakeServer({ 'GET /social/invitations/count': { count: 2 }, 'POST /auth/logout': undefined })
@@ -36,7 +36,7 @@ test('each reader has a live connection and a count of their own', async () => {
   await signIn('jonas')
   expect([connections(), social.invites]).toEqual([2, 0])
 
-  // Two changes in another window of the browser are one reason to ask again.
+  // Two quick changes in another window cause only one refetch.
   const [other, heard] = [new BroadcastChannel('ruvo.changes'), vi.fn()]
   changedElsewhere.on(heard)
   for (const _ of ['first', 'second']) other.postMessage(null)
@@ -49,7 +49,7 @@ test('each reader has a live connection and a count of their own', async () => {
   page.unmount()
 })
 
-test('while another device goes on changing things, pages are left time to load them', async () => {
+test('continuous changes elsewhere cause a refetch only every five seconds', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   fakeServer({ 'GET /social/invitations/count': { count: 0 } })

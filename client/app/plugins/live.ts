@@ -9,19 +9,19 @@ import { changedElsewhere } from '@/stores/events'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 
-/** What changes within this time is told as one, in milliseconds: pages ask for all that they show. */
+/** Changes within this time cause only one refetch, since pages refetch everything that they show. */
 const batchMs = 1000
-/** So long they are left to it: told all the time, slow ones would never come to an end, and busy ones be refused. */
+/** Minimum time between refetches, so that slow pages can finish loading and the server's rate limit isn't reached. */
 const minIntervalMs = 5000
 
-/** Keeps fresh what the app shows on every page, and lets pages know of changes made elsewhere. */
+/** Keeps the number of invitations up to date, and reports changes in other windows and on other devices. */
 export function live() {
   const auth = useAuthStore()
   const social = useSocialStore()
   const readerId = () => auth.me?.id
   watchChangesElsewhere()
 
-  // Nobody hears what the former reader's friends do.
+  // Reconnect the event stream when the reader changes.
   watch(readerId, (id, previousId) => {
     if (previousId) closeStream()
     if (id) void connectStream()
@@ -30,11 +30,11 @@ export function live() {
   const refreshInvites = () => { if (auth.signedIn) void social.loadInvites() }
   watch([readerId, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
   onStreamRefresh(refreshInvites)
-  // Also when the reader comes back, or the connection.
+  // This event also fires when the reader or the connection is back.
   changedElsewhere.on(refreshInvites)
 }
 
-/** Windows of one browser tell one another of a change; other devices hear it from the server, where they listen. */
+/** Windows of the same browser learn of changes through a broadcast channel, other devices through the event stream. */
 function watchChangesElsewhere() {
   const auth = useAuthStore()
   const ui = useUiStore()
@@ -44,7 +44,7 @@ function watchChangesElsewhere() {
   const nextDelayMs = () => Math.max(batchMs, refetchedAt + minIntervalMs - Date.now())
 
   const { isPending, start } = useTimeoutFn(() => {
-    // Without a reader or a connection there is time until they come back.
+    // Pages refetch anyway when the reader or the connection is back.
     if (auth.signedIn && ui.online && !document.hidden) void changedElsewhere.trigger()
   }, nextDelayMs, { immediate: false })
   const scheduleRefetch = () => { if (!isPending.value) start() }

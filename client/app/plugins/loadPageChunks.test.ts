@@ -20,7 +20,7 @@ beforeAll(() => {
   loadPageChunks()
 })
 
-test('a page that an update has replaced is opened anew, once, and only when the server is there', async () => {
+test('reloads the app once for a page that an update has replaced, if the server responds', async () => {
   const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   const server = fakeServer()
   const open = async (path: string) => {
@@ -41,7 +41,7 @@ test('a page that an update has replaced is opened anew, once, and only when the
   expect(assign.mock.calls).toEqual([['/replaced?from=home']])
 })
 
-test('an app without any page starts anew when the server is back, ever less often while that is in vain', async () => {
+test('retries a failed first page when the server is back, with growing delays', async () => {
   const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   const server = fakeServer()
   await router.push('/replaced').catch(() => {})
@@ -61,7 +61,7 @@ test('an app without any page starts anew when the server is back, ever less oft
   expect(server.calls).toHaveLength(asked)
 })
 
-test('whoever goes elsewhere before the server has answered stays there', async () => {
+test('doesn\'t reload if the reader has opened another page in the meantime', async () => {
   const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   const server = fakeServer()
   useUiStore().toasts = []

@@ -11,13 +11,13 @@ import { retryWhenOnline } from './retryWhenOnline'
 
 const storageKey = 'ruvo.restart'
 const timeoutMs = 10_000
-/** The pause after the first restart, which doubles from then on. */
+/** Minimum time between the first two restarts. It doubles after each further one. */
 const firstDelayMs = 10_000
 
-/** Fetches the code of pages ahead of time where the way leads on, and deals with code that can't be fetched. */
+/** Preloads the code of likely next pages, and handles pages whose code fails to load. */
 export function loadPageChunks() {
   const ui = useUiStore()
-  /** The page that was last led to in vain. */
+  /** Path of the last page that failed to load. */
   const failedPath = shallowRef('')
 
   router.afterEach(({ meta: { prefetch: next = [] } }) => {
@@ -29,13 +29,13 @@ export function loadPageChunks() {
     ui.apiError(new ApiError(0, 'offline'))
     failedPath.value = to.fullPath
   })
-  // Whoever has no page yet can't press anything again.
+  // If the first page failed to load, there is nothing on the screen to press, so retry automatically.
   retryWhenOnline(() => router.currentRoute.value === START_LOCATION && failedPath.value, restartApp)
 }
 
 /**
- * An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted. Where
- * that doesn't help, it waits twice as long each time before it tries again. Yields false while there is no way.
+ * Reloads the app at the given page, because an updated server no longer has the chunks of this build. The delay
+ * between restarts doubles if they don't help. Returns false if a restart isn't possible now.
  */
 async function restartApp(path: string): Promise<boolean> {
   const { path: currentPath } = router.currentRoute.value
@@ -43,9 +43,9 @@ async function restartApp(path: string): Promise<boolean> {
     const lastRestart = sessionStorage.getItem(storageKey)
     const [restartedAt = 0, delayMs = 0] = JSON.parse(lastRestart ?? '[]') as number[]
     const elapsedMs = Date.now() - restartedAt
-    // Without a server, the browser would put a page of its own in the app's place.
+    // If the server can't be reached, the browser would replace the app with its own error page.
     if (elapsedMs < delayMs || !await isServerReachable()) return false
-    // Several may have waited for that, and the reader may have gone elsewhere meanwhile.
+    // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
     if (hasRestarted || router.currentRoute.value.path !== currentPath) return true
     const nextDelayMs = elapsedMs < 3 * delayMs ? 2 * delayMs : firstDelayMs

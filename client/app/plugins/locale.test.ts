@@ -7,7 +7,7 @@ import { localePlugin } from './locale'
 const loadMessages = vi.hoisted(() => vi.fn(async () => ({})))
 vi.mock('@/i18n/catalogs', () => ({ loadMessages }))
 
-test('the page speaks the language of the setting, and of the device where there is none', async () => {
+test('uses the reader\'s language, or the device\'s if none is set', async () => {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['nl-BE', 'en'])
   const setting = ref<string | null>()
   const language = () => document.documentElement.lang
@@ -24,7 +24,7 @@ test('the page speaks the language of the setting, and of the device where there
   await vi.waitFor(() => expect(language()).toBe('nl'))
 })
 
-test('a language that got lost is asked for again, though the one before it has come meanwhile', async () => {
+test('retries a language that failed to load, even if the previous one has loaded', async () => {
   vi.useFakeTimers()
   const lost = async () => { throw new TypeError('The texts got lost on the way.') }
   const late = async () => { await promiseTimeout(5000); return {} }

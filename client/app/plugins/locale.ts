@@ -4,12 +4,12 @@ import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { retryWhenOnline } from './retryWhenOnline'
 
-/** Nothing can be said before there are texts. */
+/** Loads the texts before the app starts, and keeps the app in the reader's language. */
 export async function locale() {
   await loadFallbackTexts()
   const auth = useAuthStore()
   localePlugin(() => auth.settings?.locale)
-  // Whoever has just signed in comes to a page in their own language.
+  // After signing in, open the next page in the reader's language.
   router.beforeResolve(async () => { await waitForLanguage() })
 }
 
@@ -23,10 +23,10 @@ export function localePlugin(localeSetting: () => string | null | undefined) {
   const hasFailed = ref(false)
   const updateLocale = async () => {
     await setLocale(targetLocale()).catch(() => {})
-    // Not this call's own language: another may have been chosen, and got lost, while it was on its way.
+    // Compare with the current target, because it may have changed while this language was loading.
     hasFailed.value = locale.value !== targetLocale()
   }
-  // Asked even when the language is current already: that calls off a switch still under way.
+  // Set the language even if it is the current one, since that cancels a pending switch.
   watch(localeSetting, updateLocale, { immediate: true })
   retryWhenOnline(() => hasFailed.value, updateLocale)
 }

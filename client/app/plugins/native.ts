@@ -3,7 +3,7 @@ import { isNative, platformName, setWebOrigin } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { readSessionToken } from '@/core/signIn'
 
-/** Brings the phone's sign-in back, and ties the app to what the phone reports. A browser needs none of it. */
+/** Restores the phone's sign-in session and connects the app to events of the phone. Does little in browsers. */
 export async function native() {
   setWebOrigin(runtimeConfig().public.webOrigin)
   if (!isNative()) return

@@ -10,18 +10,18 @@ import { useScreenClass } from '@/utils/browser/screenClass'
 import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.pageTurn'
-/** When a copy goes whose page never came. */
+/** After this time, a screen copy is removed if its transition hasn't started. */
 const copyTimeoutMs = 800
 
-/** Turns the page from one screen to the next. */
+/** Animates navigation like turning a page. */
 export function pageTurn() {
   const auth = useAuthStore()
   const currentTab = useCurrentTab()
   const screenClass = useScreenClass()
-  // In low windows a page is longer than the screen, so that it can't turn as one leaf.
+  // In low windows, pages are longer than the screen, so they can't turn as a whole.
   const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
 
-  // Guests, and the first moments of the app, go by what the last reader wanted.
+  // Until a reader's settings have loaded, and for guests, use the last reader's setting.
   let isEnabled = readStoredSetting()
   watch(() => auth.settings?.pageTurn, setting => {
     if (typeof setting !== 'boolean') return
@@ -37,7 +37,7 @@ export function pageTurn() {
     if (element === screenCopy) screenCopy = null
   }
 
-  // Only now, when the next page has been loaded: until then the reader can still use this one.
+  // Wait until the next page has loaded, because the reader can use the current one until then.
   router.beforeResolve((to, from) => {
     removeCopy()
     const mode = turnMode({
@@ -54,7 +54,7 @@ export function pageTurn() {
     if (mode !== 'still' && to.meta.layout !== from.meta.layout) turnWholeScreen(to.meta)
   })
 
-  /** With the layout the whole screen changes, tab bar included: the old one leaves as a copy. */
+  /** If the layout changes, the old screen with its tab bar is removed at once. So animate a copy of it. */
   function turnWholeScreen(meta: typeof router.currentRoute.value.meta) {
     const leavingScreen = screenCopy = cloneScreen()
     meta.layoutTransition = {
@@ -68,7 +68,7 @@ export function pageTurn() {
   }
 
   router.afterEach((_to, _from, failure) => {
-    // A way back that was refused is still being undone in the browser's history.
+    // After a cancelled navigation, the browser's history is still being restored, so don't read the position.
     if (failure) return removeCopy()
     position = historyPosition()
     if (!screenCopy) return
@@ -80,13 +80,13 @@ export function pageTurn() {
 
 const readStoredSetting = () => readStoredJson(storageKey) !== 0
 
-/** The router numbers the entries of the browser's history. */
+/** Returns the router's number of the current history entry. */
 function historyPosition(): number | null {
   const position: unknown = (history.state as { position?: unknown } | null)?.position
   return typeof position === 'number' ? position : null
 }
 
-/** When the browser's own buttons were used, the history stands at the new page already. */
+/** After the browser's buttons were used, the history is already at the new page. Otherwise, the result is 0. */
 function stepsSince(previous: number | null) {
   const current = historyPosition()
   return current === null || previous === null ? 0 : current - previous

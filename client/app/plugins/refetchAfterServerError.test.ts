@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/events'
 import { refetchAfterServerError } from './refetchAfterServerError'
 
-test('pages ask again when the server could not answer, ever more patiently, and no more once it does', async () => {
+test('refetches after server errors with growing delays, until the server responds', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useAuthStore().me = { id: 'mara' } as CurrentUser
@@ -15,7 +15,7 @@ test('pages ask again when the server could not answer, ever more patiently, and
   vi.stubGlobal('fetch', async () => Response.json({ code: 'any' }, { status }))
   const begin = Date.now()
   const asked: number[] = []
-  const load = () => apiRequest('/home').catch(() => {}) // The page says so itself.
+  const load = () => apiRequest('/home').catch(() => {}) // Pages show the error themselves.
   refetchAfterServerError()
   changedElsewhere.on(() => {
     asked.push((Date.now() - begin) / 1000)

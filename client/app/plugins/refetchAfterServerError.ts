@@ -3,12 +3,12 @@ import { serverFailed } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/events'
 
-/** After so long pages ask again, in milliseconds; while the trouble lasts, after twice as long each time. */
+/** The delay before a refetch doubles, up to the maximum, while errors continue. */
 const [firstDelayMs, maxDelayMs] = [5000, 60_000]
-/** Trouble that comes so long after the last try is another. */
+/** An error this long after the last refetch starts again with the first delay. */
 const resetAfterMs = 30_000
 
-/** Nobody tells when a server is out of trouble: a page that could not load would stay empty until its reader left. */
+/** Refetches data after server errors. Otherwise, a page that failed to load would stay empty. */
 export function refetchAfterServerError() {
   const auth = useAuthStore()
   let delayMs = firstDelayMs
@@ -17,7 +17,7 @@ export function refetchAfterServerError() {
   const { isPending, start } = useTimeoutFn(() => {
     refetchedAt = performance.now()
     delayMs = Math.min(2 * delayMs, maxDelayMs)
-    // Whoever comes back to a window has it load anew by itself.
+    // Hidden windows refetch by themselves when they are shown again.
     if (auth.signedIn && !document.hidden) void changedElsewhere.trigger()
   }, () => delayMs, { immediate: false })
 

@@ -13,7 +13,7 @@ import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
 import { refetchOnReturn } from './refetchOnReturn'
 
-test('with the connection comes back what happened without it: a new language, or the end of the account', async () => {
+test('a reconnect shows a changed language or a deleted account', async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
   const mara = (locale: string) => ({ id: 'mara', settings: { locale } }) as CurrentUser
@@ -37,7 +37,7 @@ test('with the connection comes back what happened without it: a new language, o
   await expect(deletion).rejects.toMatchObject({ code: 'offline' })
   delete server.rules['GET /me']
   await reconnect()
-  // The refused call makes the app make sure.
+  // After the first rejected call, the app checks the session with another one.
   for (const _ of ['refused', 'sure']) {
     server.call('GET /me').refuse('unauthorized', 401)
     await flushPromises()
@@ -45,7 +45,7 @@ test('with the connection comes back what happened without it: a new language, o
   expect([auth.signedIn, ui.toasts.map(({ key }) => key)]).toEqual([false, ['account.deleted']])
 })
 
-test('whoever touches a page that was left alone in sight comes back to it, as soon as the finger is lifted', async () => {
+test('refetches when the reader is active again, but not before the finger is lifted', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   fakeServer()
@@ -64,7 +64,7 @@ test('whoever touches a page that was left alone in sight comes back to it, as s
   expect(await after(61, 'touchstart')).toBe(0)
   expect(await after(1, 'touchend', 'mousemove', 'mouseup')).toBe(1)
 
-  // Without a connection, it is asked once there is one.
+  // While offline, the refetch waits for the connection.
   const ui = useUiStore()
   ui.online = false
   expect(await after(61, 'keyup')).toBe(1)

@@ -6,12 +6,12 @@ import { useAuthStore } from '@/stores/auth'
 import { booksChanged, changedElsewhere } from '@/stores/events'
 import { useReconnectStore } from '@/stores/reconnect'
 
-/** After so long without any of them, nobody may have been there, in milliseconds. */
+/** Without activity for this long, the reader counts as away. */
 const idleAfterMs = 60_000
-/** Presses count when they are over: pages load anew then, and what was meant might move away from under the finger. */
+/** Only the end of a press counts, because a refetch could move the pressed button away from under the finger. */
 const activityEvents = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
 
-/** While nobody looked, or nothing got through, books and settings may have changed elsewhere, or the session ended. */
+/** Refetches data when the reader or the connection is back, since it may have changed on other devices. */
 export function refetchOnReturn() {
   const auth = useAuthStore()
   const reconnect = useReconnectStore()
@@ -22,7 +22,7 @@ export function refetchOnReturn() {
     if (hasReturned && auth.signedIn) void changedElsewhere.trigger()
   })
 
-  // It may have been opened just when the connection was away.
+  // The new page may have been opened while offline, so it must refetch without delay.
   router.afterEach((to, from) => { if (to.path !== from.path) reconnect.resetBackoff() })
 
   changedElsewhere.on(() => {

@@ -3,15 +3,15 @@ import { START_LOCATION } from 'vue-router'
 import { focusPageHeading } from '@/components/layout/focus'
 import { router } from '@/router'
 
-/** So long, in milliseconds, a page may take to show the link by which it was left. */
+/** Time that a page has to render the link that should get the focus. */
 const timeoutMs = 1500
 
-/** The focus leaves with the page that had it, and goes to the next one: on the way back to where it came from. */
+/** Moves the focus to each new page. On the way back, it goes to the link that had opened the other page. */
 export function restoreFocus() {
   let isHistoryNavigation = false
   router.options.history.listen(() => { isHistoryNavigation = true })
   let stopWaiting = () => {}
-  /** Of several links to the same page, the one by which it was opened. */
+  /** The index of the link that opened a page, among all links to that page. */
   const openedLinkIndexes = new Map<string, number>()
 
   router.afterEach(async (to, from, failure) => {
@@ -19,7 +19,7 @@ export function restoreFocus() {
     isHistoryNavigation = false
     if (failure || from === START_LOCATION || to.path === from.path) return
     stopWaiting()
-    // The page that is left still stands.
+    // The previous page is still in the document.
     openedLinkIndexes.set(`${from.path} ${to.path}`, linksTo(to.path).findIndex(link => link === document.activeElement))
     const tabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
@@ -32,7 +32,7 @@ export function restoreFocus() {
   })
 }
 
-/** Where each tab is a page of its own, whoever has chosen one goes on at it, and hears what is shown now. */
+/** Finds the selected tab of a tab list whose tabs are separate pages, so that it keeps the focus. */
 const selectedTabIn = (tabListLabel: string) => document.querySelector<HTMLElement>(
   `main:not([inert], [inert] *) [role=tablist][aria-label="${CSS.escape(tabListLabel)}"] [aria-selected=true]`)
 
@@ -40,11 +40,11 @@ const linksTo = (path: string) =>
   [...document.querySelectorAll<HTMLElement>('main:not([inert], [inert] *) a[href]')]
     .filter(link => link.getAttribute('href')?.split('?')[0] === path)
 
-/** Yields whether there is one. */
+/** Returns whether the page has such a link. */
 function focusLinkTo(path: string, linkIndex = 0): boolean {
   const links = linksTo(path)
   const link = links[linkIndex] ?? links[0]
-  // Whatever took the focus on the new page keeps it.
+  // Don't take the focus from an element of the new page.
   if (link && document.activeElement?.matches('body, main, h1, [inert] *')) link.focus({ preventScroll: true })
   return !!link
 }

@@ -3,21 +3,21 @@ import { router } from '@/router'
 import { readerChanged } from '@/stores/events'
 
 interface ScrollPosition {
-  /** The first class of what was scrolled; any other may tell of a state. */
+  /** The first class of the scrolled element. Further classes may depend on its state. */
   className: string
-  /** Which one of those that have the class. */
+  /** The element's index among all elements with this class. */
   index: number
-  /** What a list held, as it says in `data-list`: at the same height of another one stands another thing. */
+  /** The element's `data-list`, which names its content. If that has changed, the position isn't restored. */
   list?: string
   top: number
-  /** Of a row of books. Others that scroll sideways, such as cases, know by themselves where they were. */
+  /** Horizontal position, only for rows of books. Other elements, such as bookcases, restore it themselves. */
   left: number
 }
 
-/** How long a page may take to be as high again as it was, in milliseconds. */
+/** Time that a page has to render enough content to scroll to its old position. */
 const timeoutMs = 1500
 
-/** Whoever turns back finds each page where they left it. */
+/** Restores the scroll positions of a page when the reader goes back to it. */
 export function restoreScroll() {
   const scrolledElements = new Set<Element>()
   const savedPositions = new Map<string, ScrollPosition[]>()
@@ -31,7 +31,7 @@ export function restoreScroll() {
   router.options.history.listen(() => { isHistoryNavigation = true })
   readerChanged.on(() => savedPositions.clear())
 
-  // The new page isn't drawn yet: the old one still stands as the reader left it.
+  // The new page hasn't been rendered, so the positions are still those of the old one.
   router.afterEach(async (to, from, failure) => {
     const positions = isHistoryNavigation && !failure && savedPositions.get(historyEntry())
     isHistoryNavigation = false
@@ -45,7 +45,7 @@ export function restoreScroll() {
     restoration = new AbortController()
     const { signal } = restoration
     await nextTick()
-    // In low windows it is what scrolls, and stays from page to page.
+    // In low windows, this element scrolls instead of the page, and is kept between pages.
     document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
     if (positions) restorePositions(positions, signal)
   })
@@ -53,7 +53,7 @@ export function restoreScroll() {
 
 const historyEntry = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
 
-/** Sheets are gone when the reader comes back, and a page that turns away is only a picture. */
+/** Excludes sheets, which are closed when the reader comes back, and leaving pages. */
 const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')
 
 const listKeyOf = (element: Element) => element.getAttribute('data-list') ?? undefined
@@ -70,7 +70,7 @@ function positionOf(element: Element): ScrollPosition {
   }
 }
 
-/** Goes on until the page has all it had, or the reader does something else. */
+/** Scrolls on each frame until all positions are reached, the time is up or the reader interacts with the page. */
 function restorePositions(positions: ScrollPosition[], signal: AbortSignal) {
   const deadline = performance.now() + timeoutMs
   let hasInteracted = false

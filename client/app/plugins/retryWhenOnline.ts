@@ -1,10 +1,10 @@
 import { useDocumentVisibility, useIntervalFn, useOnline } from '@vueuse/core'
 import { watch } from 'vue'
 
-/** A network may be there before it works, and nobody tells when only the server comes back. */
+/** No event fires when only the server is back, or a network starts to work, so retry regularly. */
 const retryIntervalMs = 10_000
 
-/** For what the server doesn't know yet: tries to tell it as soon as there may be a connection again. */
+/** Runs a pending task, such as sending data, when the app is online and visible, until `getTask` returns none. */
 export function retryWhenOnline<Task>(getTask: () => Task | false | undefined, run: (task: Task) => unknown) {
   const online = useOnline()
   const visibility = useDocumentVisibility()

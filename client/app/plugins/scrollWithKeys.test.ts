@@ -25,18 +25,18 @@ function press(where: string, key: string) {
 }
 
 test.each([
-  ['a page that one has just come to', 'main', ' ', true],
-  ['a link of the menu', 'nav a', 'PageDown', true],
-  ['a button, which the space bar presses', 'nav button', ' ', false],
-  ['a button, which no arrow presses', 'nav button', 'ArrowDown', true],
-  ['a field', 'input', 'End', false],
-  ['what scrolls by itself', 'p', ' ', false],
-  ['any other key', 'main', 'a', false],
-])('the keys that scroll are handed to the page from %s', (_, where, key, handed) => {
+  ['a page that has just been opened', 'main', ' ', true],
+  ['a link in the menu', 'nav a', 'PageDown', true],
+  ['a button', 'nav button', ' ', false],
+  ['a button', 'nav button', 'ArrowDown', true],
+  ['an input field', 'input', 'End', false],
+  ['text in a scrollable element', 'p', ' ', false],
+  ['a page', 'main', 'a', false],
+])('with the focus on %s (%s), the key "%s" scrolls the page: %s', (_, where, key, handed) => {
   expect(press(where, key)).toBe(handed)
 })
 
-test('the page behind a sheet stays where it is', () => {
+test('keys don\'t scroll the page behind a sheet', () => {
   const sheet = {}
   pushModal(sheet)
   expect(press('main', ' ')).toBe(false)

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { modalStack } from '@/stores/modals'
 
 const arrowStep = 40
-/** How far a key scrolls, in pixels, where so much is seen at once. */
+/** Scroll distance of each key in pixels, given the visible height. */
 const stepsByKey: Record<string, (height: number) => number> = {
   ' ': height => 0.88 * height,
   PageDown: height => 0.88 * height,
@@ -13,14 +13,14 @@ const stepsByKey: Record<string, (height: number) => number> = {
   Home: () => -Infinity,
 }
 
-/** They have a use of their own for these keys. */
+/** Elements that use these keys themselves. */
 const fieldSelector = 'input, textarea, select, [contenteditable], [role="slider"], [role="radio"], [role="tab"]'
-/** They are pressed by the space bar. */
+/** Elements that the space bar presses. */
 const buttonSelector = 'button, summary, [role="button"], [role="checkbox"], [role="switch"]'
 
 /**
- * A page scrolls in a box of its own, of which the browser knows only once the focus is in it. With this the keys that
- * scroll do so for whoever has just come to a page, too.
+ * Makes keys such as Page Down scroll the page. Pages scroll in an inner element, so browsers handle these keys only if
+ * the focus is inside it, which it isn't on a page that has just been opened.
  */
 export function scrollWithKeys() {
   useEventListener(window, 'keydown', event => {
@@ -40,7 +40,7 @@ export function scrollWithKeys() {
     scroller.scrollTo({ top, behavior: skipsAnimation ? 'instant' : 'smooth' })
   })
 
-  // Some browsers leave what the focus comes to in a row as it is when only its edge can be seen.
+  // Some browsers don't scroll a row when a partly visible element in it gets the focus.
   useEventListener(window, 'focusin', ({ target }) => {
     if (!(target instanceof Element) || !target.matches(':focus-visible') || !isInScrollingRow(target.parentElement)) return
     target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -54,14 +54,14 @@ function isInScrollable(element: Element | null): boolean {
   return !!element && (isScrollable(element) || isInScrollable(element.parentElement))
 }
 
-/** One that scrolls sideways. */
+/** Whether the element is in a row that scrolls sideways. */
 function isInScrollingRow(element: Element | null): boolean {
   if (!element) return false
   const isScrollingRow = element.scrollWidth > element.clientWidth + 1 && /auto|scroll/.test(getComputedStyle(element).overflowX)
   return isScrollingRow || isInScrollingRow(element.parentElement)
 }
 
-/** The largest that scrolls on the page: a list may stand beside it. In low windows the page itself does. */
+/** Finds the largest scrollable element, since there may be a list beside the page. In low windows, it is the stage. */
 function findPageScroller(): Element | undefined {
   const area = ({ clientWidth, clientHeight }: Element) => clientWidth * clientHeight
   return [...document.querySelectorAll('.frame > .stage, main:not([inert] *), main:not([inert] *) *')].filter(isScrollable)

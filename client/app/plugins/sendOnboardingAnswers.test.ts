@@ -17,10 +17,10 @@ const lost = {
 const untouched = { onboarded: true, favouriteGenres: [], dailyGoalMinutes: 20, reminderEnabled: false }
 
 test.each([
-  { account: 'an account that has nothing else', sent: ['PATCH /me/settings', 'PUT /me/goals'] },
-  { account: 'one that was given genres since', settings: { favouriteGenres: ['horror'] }, sent: ['PUT /me/goals'] },
-  { account: 'one that was given a goal since', goal: 12, sent: ['PATCH /me/settings'] },
-])('of the answers that got lost, $account gets $sent', async ({ settings, goal = null, sent }) => {
+  { account: 'an unchanged account', sent: ['PATCH /me/settings', 'PUT /me/goals'] },
+  { account: 'an account with newer genres', settings: { favouriteGenres: ['horror'] }, sent: ['PUT /me/goals'] },
+  { account: 'an account with a newer goal', goal: 12, sent: ['PATCH /me/settings'] },
+])('sends unsaved answers for $account with $sent', async ({ settings, goal = null, sent }) => {
   localStorage.setItem('ruvo.onboarding', JSON.stringify(lost))
   setActivePinia(createPinia())
   const me = { id: 'mara', settings: { ...untouched, ...settings } } as unknown as CurrentUser
@@ -28,14 +28,14 @@ test.each([
     'GET /me': me, [`GET /goals/plan?year=${goalYear()}&today=${dayKey()}`]: { booksPerYear: goal },
   })
   sendOnboardingAnswers()
-  // What was known here may be older.
+  // The data on the client may be outdated.
   useAuthStore().me = { ...me, settings: { ...me.settings, favouriteGenres: [] } }
   await flushPromises()
   await flushPromises()
   expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
 })
 
-test('open pages are refreshed once the delayed answers have been saved', async () => {
+test('refetches open pages once the delayed answers have been saved', async () => {
   localStorage.setItem('ruvo.onboarding', '{"booksPerYear": 30, "readerId": "mara"}')
   setActivePinia(createPinia())
   const server = fakeServer()

@@ -4,10 +4,10 @@ import { router } from '@/router'
 import { changedElsewhere } from '@/stores/events'
 import { retryWhenOnline } from './retryWhenOnline'
 
-/** Gives a new account what was answered in the first steps and got lost on the way. */
+/** Sends answers from onboarding that couldn't be saved when the account was created. */
 export function sendOnboardingAnswers() {
   const onboarding = useOnboardingStore()
-  // Whoever has turned back to the steps may change more.
+  // Wait while the reader is on an onboarding page, where they may change more.
   const isDue = () => onboarding.hasUnsentAnswers && !router.currentRoute.value.meta.public
   retryWhenOnline(isDue, async () => {
     await onboarding.sendAnswers().catch(ignoreApiError)

@@ -3,7 +3,7 @@ import { isSignOutPending } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { retryWhenOnline } from './retryWhenOnline'
 
-/** Ends on the server, too, what was ended here without a connection. */
+/** Sends a sign-out that was made offline. */
 export function sendPendingSignOut() {
   const auth = useAuthStore()
   retryWhenOnline(() => !auth.signedIn, () => { if (isSignOutPending()) auth.sendSignOut().catch(ignoreApiError) })

@@ -3,13 +3,13 @@ import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { retryWhenOnline } from './retryWhenOnline'
 
-/** Sends what was read and the server hasn't confirmed. */
+/** Sends sessions and progress that the server hasn't confirmed. */
 export function sendUnsentReadings() {
   const auth = useAuthStore()
   const ui = useUiStore()
 
   retryWhenOnline(() => auth.me?.id, async id => {
-    const { useLibraryStore } = await import('@/stores/library') // Guests start without it.
+    const { useLibraryStore } = await import('@/stores/library') // Guests don't need this code.
     for (const error of await useLibraryStore().sendUnsent(id)) {
       if (isNotFound(error)) ui.toast('session.bookGone')
       else ui.apiError(error)

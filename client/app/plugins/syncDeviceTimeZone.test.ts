@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 import { fakeServer } from '@/testing/fakeServer'
 import { syncDeviceTimeZone } from './syncDeviceTimeZone'
 
-test('the server hears where a reader is: once after signing in, and again when they come back to the app elsewhere', async () => {
+test('sends the time zone after signing in, and again only if it has changed', async () => {
   setActivePinia(createPinia())
   const server = fakeServer({ 'PUT /me/time-zone': undefined })
   const zone = vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions')

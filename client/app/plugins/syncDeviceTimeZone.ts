@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 
 const deviceTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-/** Tells the server the device's time zone, once for each reader who signs in, and anew when they have travelled. */
+/** Sends the device's time zone to the server after each sign-in, and when it has changed. */
 export function syncDeviceTimeZone() {
   const auth = useAuthStore()
   let lastSent: { id: Id, timeZone: string } | null = null
@@ -25,7 +25,7 @@ export function syncDeviceTimeZone() {
     if (id && id !== lastSent?.id && timeZone) send(id, timeZone)
   }, { immediate: true })
 
-  // The app may stay open in a pocket all the way to the other side of the world.
+  // The reader may travel while the app stays open.
   useEventListener(document, 'visibilitychange', () => {
     if (document.hidden || !lastSent || lastSent.id !== auth.me?.id) return
     const timeZone = deviceTimeZone()

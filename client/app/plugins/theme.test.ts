@@ -28,7 +28,7 @@ const colours = () => ({
 const signIn = (settings: Partial<UserSettings>) =>
   useAuthStore().$patch({ loaded: true, me: { id: 'emma', settings } as CurrentUser })
 
-test('the page follows what is stored, then the reader, and forgets both with the sign-out', async () => {
+test('uses the stored theme, then the reader\'s, and resets it on sign-out', async () => {
   localStorage.setItem('ruvo.appearance', 'system')
   localStorage.setItem('ruvo.theme', 'neon')
   deviceIsDark = true
@@ -46,7 +46,7 @@ test('the page follows what is stored, then the reader, and forgets both with th
   expect(localStorage).toHaveLength(0)
 })
 
-test('a start without a server keeps the last reader\'s colours', async () => {
+test('keeps the last reader\'s colours if the server can\'t be reached', async () => {
   localStorage.setItem('ruvo.appearance', 'dark')
   rememberReader('emma')
   theme()
@@ -56,7 +56,7 @@ test('a start without a server keeps the last reader\'s colours', async () => {
   expect(localStorage.getItem('ruvo.appearance')).toBe('dark')
 })
 
-test('the browser around the page has the page\'s own background', () => {
+test('the colours for the browser\'s toolbar match the background colours in the CSS', () => {
   const backgroundOf = (selector: string) => styles.split(`\n${selector} { --bg: `)[1]?.slice(0, 7)
   const lightRule = (id: SkinId) => id === 'basis' ? '.v' : `[data-theme="${id}"] .v`
   const darkRule = (id: SkinId) => `[data-mode="dark"]${id === 'basis' ? '' : `[data-theme="${id}"]`} .v`

@@ -9,13 +9,13 @@ import { useAuthStore } from '@/stores/auth'
 import { isDarkMode, themeBackgrounds, themeDarkColors } from '@/utils/bookcase/themes'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
-// The start page reads them before there is an app.
+// `startPage/appearance.ts` reads these keys before the app starts.
 const appearanceKey = 'ruvo.appearance'
 const themeKey = 'ruvo.theme'
 
 const brandColour = '#46233F'
 
-/** Keeps the page's colours, and those of browser and phone around it, in line with what the reader chose. */
+/** Applies the reader's theme and appearance to the page, the browser's toolbar and the phone's system bars. */
 export function theme() {
   const auth = useAuthStore()
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
@@ -24,7 +24,7 @@ export function theme() {
     appearance: appearances.find(name => name === readStoredText(appearanceKey)),
     theme: readStoredText(themeKey),
   }
-  // While the server can't be reached, the last reader is still the one we know of.
+  // If the reader can't be loaded, keep the last reader's colours.
   const settings = computed(() => auth.settings ?? (auth.loaded && !lastReaderId() ? null : stored))
 
   const appearance = computed(() => settings.value?.appearance ?? null)

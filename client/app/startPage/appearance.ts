@@ -1,4 +1,4 @@
-// Runs before the style sheet, so that the page is never painted in the wrong colours.
+// Runs before the style sheet loads, so that the page is never painted in the wrong colours.
 try {
   const appearance = localStorage.getItem('ruvo.appearance')
   const theme = localStorage.getItem('ruvo.theme')
@@ -6,5 +6,5 @@ try {
   if (isDark) document.documentElement.dataset.mode = 'dark'
   if (theme) document.documentElement.dataset.theme = theme
 } catch {
-  // Without storage the page starts in its own colours.
+  // Without storage, the page starts in the default colours.
 }

@@ -1,6 +1,6 @@
 import type { Locale, Season } from '@contract/keys'
 
-// Runs before the app and without it: the season's picture, and a word in the device's language if it takes long.
+// Runs before the app: shows the season's image, and a message in the device's language if the app takes long to load.
 const pictures: Record<Season, string> = {
   winter: '/img/winter.jpg',
   spring: '/img/lente.jpg',
@@ -40,7 +40,7 @@ async function showPicture(picture: HTMLImageElement) {
   picture.classList.add('on')
 }
 
-/** Of an app that arrives in pieces one may get lost, and then none of it runs: the page is loaded again. */
+/** Reloads the page if a script failed to load, since the app can't start without it. */
 function reloadWhenOnline() {
   setTimeout(() => navigator.onLine ? location.reload() : reloadWhenOnline(), 5000)
 }

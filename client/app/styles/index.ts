@@ -1,4 +1,4 @@
-// The later ones build on those before.
+// The order matters: later files override earlier ones.
 import './fonts.css'
 import './tokens.css'
 import './base.css'

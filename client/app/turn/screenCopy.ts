@@ -1,13 +1,13 @@
 import { makeInert } from './turnTransition'
 
-/** The part of the frame that shows a page, with its tab bar if it has one. */
+/** Returns the element that contains the current page and, if it has one, its tab bar. */
 export function currentScreenElement(): HTMLElement | null {
   const children = [...document.querySelector('.stage')?.children ?? []]
   const screen = children.find(child => child.matches('.screen') || child.querySelector('.screen'))
   return screen instanceof HTMLElement ? screen : null
 }
 
-/** Lays a still picture of the screen over it, for when the screen itself must make room at once. */
+/** Covers the screen with an inert copy, so that the screen itself can be replaced at once. */
 export function cloneScreen(): HTMLElement | null {
   const screen = currentScreenElement()
   if (!screen) return null
@@ -32,7 +32,7 @@ export function cloneScreen(): HTMLElement | null {
   return copy
 }
 
-/** Snow goes on falling from where it is, and a chart that has grown doesn't grow again. */
+/** Continues all animations in the copy where they are in the original, and cancels those that have finished. */
 function alignAnimations(screen: Element, copy: Element, originals: Map<Element, Element>) {
   const originalAnimations = screen.getAnimations({ subtree: true }).map(describeAnimation)
   for (const animation of copy.getAnimations({ subtree: true })) {

@@ -21,16 +21,16 @@ test.for([
   ['/home', '/welcome', 'back'],
   ['/home', '/reading/7/progress', 'fade'],
   ['/reading/7/progress', '/home', 'fade'],
-] as const)('a phone goes from %s to %s: %s', ([from, to, mode]) => {
+] as const)('on a phone, the animation from %s to %s is "%s"', ([from, to, mode]) => {
   expect(modeOf(from, to)).toBe(mode)
 })
 
-test('the history knows better than the paths', () => {
+test('browser history determines the direction instead of the paths', () => {
   expect(modeOf('/author/3', '/book/7', { steps: -1 })).toBe('back')
   expect(modeOf('/shelf', '/home', { steps: 1 })).toBe('forward')
 })
 
-test('with more room, another section is simply there', () => {
+test('larger screens don\'t animate a change of section', () => {
   expect(modeOf('/home', '/shelf', { screenClass: 'tablet', currentTab: '/home' })).toBe('still')
   expect(modeOf('/book/7', '/shelf', { screenClass: 'tablet', currentTab: '/shelf' })).toBe('back')
   expect(modeOf('/settings/privacy', '/settings/blocked', { screenClass: 'wide' })).toBe('still')
@@ -38,7 +38,7 @@ test('with more room, another section is simply there', () => {
   expect(modeOf('/settings/privacy', '/settings/blocked', { screenClass: 'tablet' })).toBe('forward')
 })
 
-test('nothing turns for whoever wants no turning, nor at the start', () => {
+test('nothing is animated on launch, or if page turns are disabled', () => {
   expect(modeOf('/home', '/book/7', { isEnabled: false })).toBe('off')
   expect(modeOf('/', '/book/7', { from: START_LOCATION })).toBe('off')
 })

@@ -11,16 +11,16 @@ type RouteInfo = Pick<RouteLocation, 'path' | 'meta' | 'matched'>
 export interface Turn {
   from: RouteInfo
   to: RouteInfo
-  /** Where the reader is, which a page opened from another section doesn't change. */
+  /** The reader's section. It stays the same if they open a page that belongs to another one. */
   currentTab: TabPath | null
   screenClass: ScreenClass
-  /** Whether the reader wants pages to turn. */
+  /** Whether the reader has enabled page turns. */
   isEnabled: boolean
-  /** How far the browser's own buttons went through the history; 0 for a step that makes a new entry. */
+  /** Number of history entries moved by the browser's buttons, negative for back. 0 for a new entry. */
   steps: number
 }
 
-/** How one page gives way to the next. */
+/** Chooses the animation between two pages. */
 export function turnMode({ from, to, currentTab, screenClass, isEnabled, steps }: Turn): TurnMode {
   const opensOtherSection = screenClass !== 'phone' && isTabRoot(to.path) && to.path !== currentTab
   const isBesideSettingsList = screenClass === 'wide' && [from, to].every(route => isSplitSettingsPath(route.path))

@@ -2,21 +2,21 @@ import type { BaseTransitionProps, TransitionProps } from 'vue'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** How the page comes; at once when absent. */
+    /** Transition to this page. Without it, the page appears at once. */
     pageTransition?: TransitionProps
-    /** The same for a page that has another layout than the one before. */
+    /** Transition to this page if its layout differs from the previous page's. */
     layoutTransition?: TransitionProps
   }
 }
 
 export const pageTurnMs = 420
 
-/** Both pages move at once, as long as a leaf takes to turn. What the leaf does stands in pageTurn.css. */
+/** Creates the transition for both pages. Their animations are in pageTurn.css. */
 export function turnTransition(onBeforeEnter?: BaseTransitionProps<Element>['onBeforeEnter']): TransitionProps {
   return { name: 'turn', duration: pageTurnMs, onBeforeEnter, onBeforeLeave: makeInert }
 }
 
-/** A page on its way out is only a picture: no finger, key, screen reader or test finds it. */
+/** Hides a leaving page from pointers, keyboards, screen readers and tests. */
 export function makeInert(page: Element) {
   page.setAttribute('inert', '')
   page.setAttribute('aria-hidden', 'true')

@@ -3,13 +3,13 @@ import { lastReaderId } from '@/core/signIn'
 import { isImplausiblyLong, isStopped } from '@/utils/reading/readingSession'
 import { page, type RouteMiddleware } from '../page'
 
-/** Until its reader has said how long a forgotten clock counts, a new session would take its place. */
+/** The reader must first confirm the minutes of a forgotten session, because a new one would replace it. */
 const redirectToUnconfirmedSession: RouteMiddleware = ({ params: { id } }) => {
   const session = loadSessionState(String(id), lastReaderId() ?? '')
   return session && isStopped(session) && isImplausiblyLong(session) ? `/reading/${id}/session-done` : undefined
 }
 
-/** Whoever turns back to the sum of an earlier session, or loads it anew, may be reading again: that clock runs on. */
+/** The summary of an earlier session redirects to the book's current session, if there is one. */
 const redirectToRunningSession: RouteMiddleware = ({ params: { id } }) => {
   const session = loadSessionState(String(id), lastReaderId() ?? '')
   return session && !isStopped(session) ? `/reading/${id}/session` : undefined

@@ -3,7 +3,7 @@ import { parseYearParam } from '@/utils/recaps/top5'
 import { page } from '../page'
 
 const top5 = () => import('@/features/recaps/top5/Top5Page.vue')
-/** Without a sound one, this year. */
+/** Redirects to the current year if the URL contains no valid one. */
 const redirectInvalidYear = ({ params }: RouteLocationNormalized) =>
   parseYearParam(params.year) ? undefined : `/top5/${new Date().getFullYear()}`
 

@@ -2,7 +2,7 @@ import { screenClassOf } from '@/utils/browser/screenClass'
 import { splitDefaultPath } from '@/utils/browser/settingsSplit'
 import { page } from '../page'
 
-/** On wide screens the list never stands alone. */
+/** On wide screens, the list of settings is always shown beside one of its pages. */
 const openFirstSettingOnWideScreens = () => screenClassOf(window.innerWidth) === 'wide' ? splitDefaultPath : undefined
 
 export const settingsRoutes = [

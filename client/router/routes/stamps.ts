@@ -2,7 +2,7 @@ import type { RouteLocationNormalized } from 'vue-router'
 import { isDay } from '@contract/days'
 import { page } from '../page'
 
-/** A day that no calendar has stands on no card. */
+/** Redirects dates that don't exist to the stamp card. */
 const redirectInvalidDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
 
 export const stampsRoutes = [

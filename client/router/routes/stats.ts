@@ -4,7 +4,7 @@ import { comparisonFromQuery } from '@/utils/stats/comparison'
 import { parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
 import { page } from '../page'
 
-/** Without two sides there is nothing to compare yet. */
+/** Redirects to the choice of periods if the URL doesn't contain two to compare. */
 const redirectWithoutComparison = ({ query }: RouteLocationNormalized) =>
   comparisonFromQuery(query) ? undefined : withQuery('/stats/pick', statsFilterQuery(parseStatsFilter(query)))
 
