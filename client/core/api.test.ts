@@ -15,7 +15,7 @@ afterEach(() => {
 })
 
 const answer = (body: BodyInit | null, status = 200) => fetch.mockResolvedValueOnce(new Response(body, { status }))
-const sent = () => {
+const lastRequest = () => {
   const [url, init] = fetch.mock.lastCall ?? []
   return { url, ...init, headers: Object.fromEntries(new Headers(init?.headers)) }
 }
@@ -23,7 +23,7 @@ const sent = () => {
 test('browsers call their own origin and sign in with a cookie', async () => {
   answer('{"id":"1"}')
   expect(await apiRequest('/me')).toEqual({ id: '1' })
-  expect(sent()).toEqual({
+  expect(lastRequest()).toEqual({
     url: '/api/me',
     method: 'GET',
     body: undefined,
@@ -40,19 +40,19 @@ test('the phone app calls the configured server and signs in with its token only
   setSessionToken('secret')
   answer('PK')
   expect(await (await apiBlob('/me/export?format=json')).text()).toBe('PK')
-  expect(sent()).toMatchObject({ url: 'https://api.example/api/me/export?format=json', credentials: 'omit' })
-  expect(sent().headers).toEqual({ authorization: 'Bearer secret', 'x-ruvo': '1', 'x-ruvo-client': 'native' })
+  expect(lastRequest()).toMatchObject({ url: 'https://api.example/api/me/export?format=json', credentials: 'omit' })
+  expect(lastRequest().headers).toEqual({ authorization: 'Bearer secret', 'x-ruvo': '1', 'x-ruvo-client': 'native' })
 
   setNativeClient(false)
   answer('{}')
   await apiRequest('/me')
-  expect(sent().credentials).toBe('include')
+  expect(lastRequest().credentials).toBe('include')
 })
 
 test.for([[0, '0'], [false, 'false'], ['', '""'], [null, 'null']])('sends %j as a body', async ([body, text]) => {
   answer('{}')
   await apiRequest('/me/goals', { method: 'PUT', body })
-  expect(sent()).toMatchObject({ method: 'PUT', body: text, headers: { 'content-type': 'application/json' } })
+  expect(lastRequest()).toMatchObject({ method: 'PUT', body: text, headers: { 'content-type': 'application/json' } })
 })
 
 test('resolves to undefined for a response without a body', async () => {
@@ -70,14 +70,14 @@ test.for([
   ['a proxy that rejects large photos', '<h1>Too large</h1>', 413, { status: 413, code: 'unknown' }],
   ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
 ] as const)('%s doesn\'t count as a response from the server', async ([, body, status, failure]) => {
-  const heard = vi.fn()
-  const hooks = [serverResponded.on(heard), changeSaved.on(heard), sessionExpired.on(heard)]
+  const listener = vi.fn()
+  const hooks = [serverResponded.on(listener), changeSaved.on(listener), sessionExpired.on(listener)]
   const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]
   for (const call of calls) {
     fetch.mockResolvedValueOnce(new Response(body, { status, headers: page }))
     await expect(call()).rejects.toMatchObject(failure)
   }
-  expect(heard).not.toHaveBeenCalled()
+  expect(listener).not.toHaveBeenCalled()
   hooks.forEach(({ off }) => off())
 })
 
@@ -97,15 +97,15 @@ test('a request without a response times out, later if its body is large', async
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
   }))
-  const given: string[] = []
+  const failures: string[] = []
   const call = (name: string, body?: string) =>
-    apiRequest(`/${name}`, { method: 'PUT', body }).catch(({ code }) => given.push(`${name} ${code}`))
+    apiRequest(`/${name}`, { method: 'PUT', body }).catch(({ code }) => failures.push(`${name} ${code}`))
   void call('photo', 'x'.repeat(90_000))
   void call('toggle')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(given).toEqual(['toggle offline'])
+  expect(failures).toEqual(['toggle offline'])
   await vi.advanceTimersByTimeAsync(61_000)
-  expect(given).toEqual(['toggle offline', 'photo offline'])
+  expect(failures).toEqual(['toggle offline', 'photo offline'])
   vi.useRealTimers()
 })
 
@@ -150,19 +150,19 @@ test('waits for slow responses, but fails if one stops in the middle', async () 
   expect(await list).toEqual({ reading: ['Emma', 'Dracula', 'Momo'] })
   expect(await file).toBe(words.join(''))
 
-  const given: string[] = []
+  const failures: string[] = []
   for (const [name, call, status] of [
     ['saved', () => apiRequest('/saved', { method: 'POST' }), 200],
     ['refused', () => apiRequest('/refused'), 400],
     ['file', () => apiBlob('/file'), 200],
   ] as const) {
     slowly(half, { ends: false, status })
-    call().catch(({ code }) => given.push(`${name} ${code}`))
+    call().catch(({ code }) => failures.push(`${name} ${code}`))
   }
   await vi.advanceTimersByTimeAsync(18_000)
-  expect(given).toEqual([])
+  expect(failures).toEqual([])
   await vi.advanceTimersByTimeAsync(2000)
-  expect(given).toEqual(['saved offline', 'refused offline', 'file offline'])
+  expect(failures).toEqual(['saved offline', 'refused offline', 'file offline'])
   vi.useRealTimers()
 })
 

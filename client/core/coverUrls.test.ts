@@ -32,11 +32,11 @@ test.for([[0, 60, 96], [2, 56, 192], [4, 64, 192]])('covers suit a screen with a
 })
 
 test('preloads a limited number of new covers, even if one fails', async () => {
-  const asked: string[] = []
+  const requestedUrls: string[] = []
   vi.stubGlobal('Image', class {
     src = ''
     async decode() {
-      asked.push(this.src)
+      requestedUrls.push(this.src)
       if (this.src.includes('/7?')) throw new Error('broken')
     }
   })
@@ -44,6 +44,6 @@ test('preloads a limited number of new covers, even if one fails', async () => {
   for (const url of urls.slice(0, 3)) markCoverDecoded(coverUrlForCssPx(url, 40))
 
   await preloadCovers([null, ...urls], 40, 15)
-  expect(asked).toHaveLength(15)
+  expect(requestedUrls).toHaveLength(15)
   expect([2, 7, 8, 17, 18].map(i => isCoverDecoded(urls[i], 40))).toEqual([true, false, true, true, false])
 })

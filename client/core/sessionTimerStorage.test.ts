@@ -4,11 +4,11 @@ import { newSessionState, pauseSession, stopSession } from '@/utils/reading/read
 import { runningSessions, saveSessionState } from './sessionTimerStorage'
 
 test('finds only the reader\'s own running sessions, latest first', () => {
-  const begin = (userBookId: string, now: number, readerId = 'mara') =>
+  const startSession = (userBookId: string, now: number, readerId = 'mara') =>
     newSessionState({ readerId, userBookId, startPage: 1 }, now)
   const sessions = [
-    begin('emma', 1000), begin('persuasion', 2000), pauseSession(begin('dracula', 3000)), stopSession(begin('oz', 4000)),
-    begin('dorian', 5000, 'jonas'),
+    startSession('emma', 1000), startSession('persuasion', 2000), pauseSession(startSession('dracula', 3000)), stopSession(startSession('oz', 4000)),
+    startSession('dorian', 5000, 'jonas'),
   ]
   for (const session of sessions) saveSessionState(session, session.userBookId)
 

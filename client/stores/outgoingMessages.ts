@@ -145,7 +145,8 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     const key = conversationKey(conversation)
     const withoutMessage = (messages: readonly PendingMessage[] = []) => messages.filter(message => message.id !== id)
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    if (withoutMessage(failed).length < failed.length) setFailedMessages(conversation, withoutMessage(failed), newText)
+    const isInDraft = failed.some(message => message.id === id)
+    if (isInDraft) setFailedMessages(conversation, withoutMessage(failed), newText)
     else {
       failedMessages.set(key, withoutMessage(failedMessages.get(key)))
       storeConversation(conversation)

@@ -111,12 +111,12 @@ export const useSearchStore = defineStore('search', () => {
           loading.value = false
         }
         remoteLoading.value = true
-        await searchOutside(params, isCurrent)
+        await searchExternalCatalogue(params, isCurrent)
       }
       if (isCurrent()) searched.value = searchText
-    } catch (fault) {
-      logUnexpectedError(fault)
-      if (isCurrent()) error.value = fault instanceof ApiError ? fault.code : 'unknown'
+    } catch (thrown) {
+      logUnexpectedError(thrown)
+      if (isCurrent()) error.value = thrown instanceof ApiError ? thrown.code : 'unknown'
     } finally {
       if (isCurrent()) {
         loading.value = false
@@ -126,7 +126,7 @@ export const useSearchStore = defineStore('search', () => {
   }
 
   /** Adds results from the external catalogue. If it fails, the error is shown only if there are no other results. */
-  async function searchOutside(params: SearchParams, isCurrent: () => boolean) {
+  async function searchExternalCatalogue(params: SearchParams, isCurrent: () => boolean) {
     try {
       const remote = await call('GET /books/search/remote', { query: params })
       if (!isCurrent()) return

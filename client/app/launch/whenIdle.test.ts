@@ -4,10 +4,10 @@ import { ApiError } from '@/core/api'
 import { runWhenIdle } from './whenIdle'
 
 test('a failed task doesn\'t stop the next one, and unexpected errors are logged', async () => {
-  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const logError = vi.spyOn(console, 'error').mockImplementation(() => {})
   const next = vi.fn()
-  const fault = new TypeError('torn page')
-  await runWhenIdle([() => Promise.reject(new ApiError(500, 'internal')), () => { throw fault }, next])
+  const error = new TypeError('torn page')
+  await runWhenIdle([() => Promise.reject(new ApiError(500, 'internal')), () => { throw error }, next])
   expect(next).toHaveBeenCalled()
-  expect(told.mock.calls).toEqual([['[ruvo]', fault]])
+  expect(logError.mock.calls).toEqual([['[ruvo]', error]])
 })

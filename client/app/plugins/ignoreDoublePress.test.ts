@@ -5,11 +5,11 @@ import { ignoreDoublePress } from './ignoreDoublePress'
 
 test('ignores the second press of a double press on another button', () => {
   ignoreDoublePress()
-  const heard: string[] = []
+  const clickedButtons: string[] = []
   const button = (name: string) => {
     const element = document.createElement('button')
     element.innerHTML = '<i></i>'
-    element.addEventListener('click', () => heard.push(name))
+    element.addEventListener('click', () => clickedButtons.push(name))
     document.body.append(element)
     return (detail: number) => element.firstElementChild?.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
   }
@@ -17,10 +17,10 @@ test('ignores the second press of a double press on another button', () => {
   first(1)
   first(2)
   next(3)
-  expect(heard).toEqual(['first', 'first'])
+  expect(clickedButtons).toEqual(['first', 'first'])
   next(4)
   next(1)
-  expect(heard).toEqual(['first', 'first', 'next', 'next'])
+  expect(clickedButtons).toEqual(['first', 'first', 'next', 'next'])
 })
 
 test('a key that is held down doesn\'t press other buttons, and switches a choice only once', () => {

@@ -37,10 +37,10 @@ test('reconnects the stream and reloads the invitations when the reader changes'
   expect([connections(), social.invites]).toEqual([2, 0])
 
   // Two quick changes in another window cause only one refetch.
-  const [other, heard] = [new BroadcastChannel('ruvo.changes'), vi.fn()]
-  changedElsewhere.on(heard)
+  const [other, onChange] = [new BroadcastChannel('ruvo.changes'), vi.fn()]
+  changedElsewhere.on(onChange)
   for (const _ of ['first', 'second']) other.postMessage(null)
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce(), 3000)
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 3000)
   other.close()
 
   await auth.logout()
@@ -58,13 +58,13 @@ test('continuous changes elsewhere cause a refetch only every five seconds', asy
   live()
   useAuthStore().me = { id: 'mara' } as CurrentUser
 
-  const begin = Date.now()
-  const told: number[] = []
-  changedElsewhere.on(() => { told.push(Date.now() - begin) })
+  const startedAt = Date.now()
+  const refetchTimes: number[] = []
+  changedElsewhere.on(() => { refetchTimes.push(Date.now() - startedAt) })
   for (let step = 0; step < 24; step++) {
     windows.onmessage()
     await vi.advanceTimersByTimeAsync(500)
   }
-  expect(told).toEqual([1000, 6000, 11_000])
+  expect(refetchTimes).toEqual([1000, 6000, 11_000])
   vi.useRealTimers()
 })

@@ -56,9 +56,9 @@ test('retries a failed first page when the server is back, with growing delays',
 
   router.addRoute({ path: '/there', component: { template: '<i />' } })
   await router.push('/there')
-  const asked = server.calls.length
+  const callCount = server.calls.length
   await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(server.calls).toHaveLength(asked)
+  expect(server.calls).toHaveLength(callCount)
 })
 
 test('doesn\'t reload if the reader has opened another page in the meantime', async () => {

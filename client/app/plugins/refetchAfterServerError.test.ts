@@ -13,29 +13,29 @@ test('refetches after server errors with growing delays, until the server respon
   useAuthStore().me = { id: 'mara' } as CurrentUser
   let status = 500
   vi.stubGlobal('fetch', async () => Response.json({ code: 'any' }, { status }))
-  const begin = Date.now()
-  const asked: number[] = []
+  const startedAt = Date.now()
+  const refetchTimes: number[] = []
   const load = () => apiRequest('/home').catch(() => {}) // Pages show the error themselves.
   refetchAfterServerError()
   changedElsewhere.on(() => {
-    asked.push((Date.now() - begin) / 1000)
+    refetchTimes.push((Date.now() - startedAt) / 1000)
     void load()
   })
 
   await load()
   await vi.advanceTimersByTimeAsync(100_000)
-  expect(asked).toEqual([5, 15, 35, 75])
+  expect(refetchTimes).toEqual([5, 15, 35, 75])
   status = 200
   await vi.advanceTimersByTimeAsync(300_000)
-  expect(asked).toEqual([5, 15, 35, 75, 135])
+  expect(refetchTimes).toEqual([5, 15, 35, 75, 135])
 
   status = 404
   await load()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(5)
+  expect(refetchTimes).toHaveLength(5)
   status = 429
   await load()
   await vi.advanceTimersByTimeAsync(5000)
-  expect(asked).toHaveLength(6)
+  expect(refetchTimes).toHaveLength(6)
   vi.useRealTimers()
 })

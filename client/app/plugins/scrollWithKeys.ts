@@ -26,10 +26,11 @@ export function scrollWithKeys() {
   useEventListener(window, 'keydown', event => {
     const { target, key, shiftKey } = event
     const step = stepsByKey[key]
-    if (!step || event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return
-    if (modalStack.length || !(target instanceof Element) || target.closest(fieldSelector)) return
-    if (key === ' ' && target.closest(buttonSelector)) return
-    if (isInScrollable(target)) return
+    const hasModifier = event.ctrlKey || event.altKey || event.metaKey
+    if (!step || event.defaultPrevented || hasModifier) return
+    if (modalStack.length || !(target instanceof Element)) return
+    const isKeyForTarget = target.closest(fieldSelector) || (key === ' ' && target.closest(buttonSelector))
+    if (isKeyForTarget || isInScrollable(target)) return
 
     const scroller = findPageScroller()
     if (!scroller) return
@@ -42,8 +43,8 @@ export function scrollWithKeys() {
 
   // Some browsers don't scroll a row when a partly visible element in it gets the focus.
   useEventListener(window, 'focusin', ({ target }) => {
-    if (!(target instanceof Element) || !target.matches(':focus-visible') || !isInScrollingRow(target.parentElement)) return
-    target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!(target instanceof Element) || !target.matches(':focus-visible')) return
+    if (isInScrollingRow(target.parentElement)) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   })
 }
 

@@ -178,12 +178,12 @@ test('a changed status moves the book to its shelf at once, and back if the chan
   server.rules['GET /shelf/books?tab=dnf'] = { items: [book('z', null, 'dnf')], counts }
   await shelf.loadTab('dnf')
   const shown = () => [...['tbr', 'dnf', 'mine'].map(key => shelf.tabs[key]?.map(({ id }) => id).join('')), shelf.counts]
-  const given = ['ac', 'bz', 'b', { tbr: 2, dnf: 2, mine: 1 }]
+  const expected = ['ac', 'bz', 'b', { tbr: 2, dnf: 2, mine: 1 }]
 
   const changing = library.patch('b', { status: 'dnf' })
-  expect(shown()).toEqual(given)
+  expect(shown()).toEqual(expected)
   await shelf.loadTab('dnf')
-  expect(shown(), 'a response without the change doesn\'t undo it').toEqual(given)
+  expect(shown(), 'a response without the change doesn\'t undo it').toEqual(expected)
   server.call('PATCH /library/b').refuse('internal', 500)
   await expect(changing).rejects.toMatchObject({ code: 'internal' })
   expect(shown()).toEqual(['abc', 'z', 'b', counts])

@@ -58,7 +58,8 @@ export function useShelves() {
     const books = await fetchTab(key)
     // The response has the counts of all shelves. Reload those whose count differs, since another device changed them.
     for (const [other, { length }] of Object.entries(tabs.value)) {
-      if (length !== (serverCounts.value[other] ?? length)) fetchTab(other).catch(ignoreApiError)
+      const serverCount = serverCounts.value[other] ?? length
+      if (length !== serverCount) fetchTab(other).catch(ignoreApiError)
     }
     return books
   }

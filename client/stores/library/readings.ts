@@ -14,7 +14,7 @@ import { withUnsentPositions } from './unsent'
 
 interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'mergeBooks' | 'changeBook'> {
   unsent: Ref<ReadingEntry[]>
-  setToday: (today: TodayStatus, read: UserBook, sent: readonly ReadingEntry[]) => void
+  setToday: (today: TodayStatus, book: UserBook, sentReadings: readonly ReadingEntry[]) => void
 }
 
 /** Saves sessions and progress. They count on the device at once, and are sent until the server has confirmed them. */

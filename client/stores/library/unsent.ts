@@ -11,45 +11,54 @@ import { rollOverHome, rollOverToday, addMinutesRead } from '@/utils/reading/tod
 function normalizeReading(reading: ReadingEntry) {
   if (!isSessionEntry(reading)) {
     const { at, localDate, minutes } = reading
-    return { ...reading, begin: at, end: at, days: [{ localDate, durationS: minutes * 60 }] }
+    return { ...reading, startedAt: at, endedAt: at, days: [{ localDate, durationS: minutes * 60 }] }
   }
-  const { startedAt: begin, startPage, endPage } = reading
-  const end = new Date(endTimeOf(reading)).toISOString()
-  return { ...reading, begin, end, days: splitSessionByDay(reading), page: endPage === startPage ? undefined : endPage }
+  const { startPage, endPage } = reading
+  const endedAt = new Date(endTimeOf(reading)).toISOString()
+  return { ...reading, endedAt, days: splitSessionByDay(reading), page: endPage === startPage ? undefined : endPage }
 }
 
 /** Returns the book at its position after unsent readings, except for those before its last reading on the server. */
 export function withUnsentPositions(loadedBook: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   const entries = unsent.filter(({ userBookId }) => userBookId === loadedBook.id).map(normalizeReading)
   return entries.reduce((book, entry) => {
-    if (entry.end < (book.lastReadAt ?? '')) return book
+    if (entry.endedAt < (book.lastReadAt ?? '')) return book
     const progressPage = entry.page ?? book.progressPage
     const percent = pageToPercent(progressPage, pageTotal(book)) ?? entry.percent ?? book.percent
-    return { ...book, lastReadAt: entry.end, progressPage, percent }
+    return { ...book, lastReadAt: entry.endedAt, progressPage, percent }
   }, loadedBook)
 }
 
 /** Adds the minutes of unsent readings to the days that home shows, and to the days since it was loaded. */
 export function withUnsentMinutes(loadedHome: HomeData, unsent: readonly ReadingEntry[]): HomeData {
-  const { date: today } = rollOverToday(loadedHome.today)
-  // The server has already counted sessions whose response got lost, or whose end page was changed later.
-  const isIncluded = ({ userBookId, begin }: ReturnType<typeof normalizeReading>) =>
-    loadedHome.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
-  const isShown = (date: Day) => date >= loadedHome.today.date || loadedHome.week.some(day => day.date === date)
-  const unsentDays = unsent.map(normalizeReading).filter(entry => !isIncluded(entry)).flatMap(({ days }) => days)
-    .filter(({ localDate, durationS }) => durationS && localDate <= today && isShown(localDate))
+  const unsentDays = uncountedDays(loadedHome, unsent)
   const dates = [...new Set(unsentDays.map(({ localDate }) => localDate))].sort()
   return dates.reduce((home, date) => {
-    const status = statusOn(home, date)
     const seconds = unsentDays.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
-    // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
-    const minutes = status.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
-    const day = addMinutesRead(status, minutes)
-    const next = withToday(home, day)
-    // A late stamp for yesterday continues the streak.
-    const savesStreak = day.stamped && !status.stamped && addDays(date, 1) === home.today.date
-    return savesStreak ? { ...next, today: { ...next.today, currentStreak: next.today.currentStreak + 1 } } : next
+    return addSecondsRead(home, date, seconds)
   }, loadedHome)
+}
+
+function uncountedDays(loadedHome: HomeData, unsent: readonly ReadingEntry[]) {
+  const { date: today } = rollOverToday(loadedHome.today)
+  // The server has already counted sessions whose response got lost, or whose end page was changed later.
+  const isIncluded = ({ userBookId, startedAt }: ReturnType<typeof normalizeReading>) =>
+    loadedHome.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= startedAt)
+  const isShown = (date: Day) => date >= loadedHome.today.date || loadedHome.week.some(day => day.date === date)
+  return unsent.map(normalizeReading).filter(entry => !isIncluded(entry)).flatMap(({ days }) => days)
+    .filter(({ localDate, durationS }) => durationS && localDate <= today && isShown(localDate))
+}
+
+function addSecondsRead(home: HomeData, date: Day, seconds: number): HomeData {
+  const status = statusOn(home, date)
+  // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
+  const minutes = status.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+  const newStatus = addMinutesRead(status, minutes)
+  const newHome = withToday(home, newStatus)
+  // A late stamp for yesterday continues the streak.
+  const savesStreak = newStatus.stamped && !status.stamped && addDays(date, 1) === home.today.date
+  if (!savesStreak) return newHome
+  return { ...newHome, today: { ...newHome.today, currentStreak: newHome.today.currentStreak + 1 } }
 }
 
 /** Returns the status of a day that home shows. Earlier days need as many minutes for a stamp as today. */
