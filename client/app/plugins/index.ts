@@ -1,16 +1,14 @@
 import type { App } from 'vue'
+import { animatePageTurns } from './animatePageTurns'
+import { applyLocale } from './applyLocale'
+import { applyTheme } from './applyTheme'
 import { closeOverlayOnBack } from './closeOverlayOnBack'
-import { errors } from './errors'
-import { guards } from './guards'
+import { guardRoutes } from './guardRoutes'
 import { handleSessionExpiry } from './handleSessionExpiry'
+import { handleUncaughtErrors } from './handleUncaughtErrors'
 import { ignoreDoublePress } from './ignoreDoublePress'
-import { init } from './init'
-import { launch } from './launch'
 import { live } from './live'
 import { loadPageChunks } from './loadPageChunks'
-import { locale } from './locale'
-import { native } from './native'
-import { pageTurn } from './pageTurn'
 import { refetchAfterServerError } from './refetchAfterServerError'
 import { refetchOnReturn } from './refetchOnReturn'
 import { restoreFocus } from './restoreFocus'
@@ -19,18 +17,20 @@ import { scrollWithKeys } from './scrollWithKeys'
 import { sendOnboardingAnswers } from './sendOnboardingAnswers'
 import { sendPendingSignOut } from './sendPendingSignOut'
 import { sendUnsentReadings } from './sendUnsentReadings'
+import { setUpApi } from './setUpApi'
+import { setUpPhone } from './setUpPhone'
+import { startLaunch } from './startLaunch'
 import { syncDeviceTimeZone } from './syncDeviceTimeZone'
-import { theme } from './theme'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
-/** Each plugin waits for the previous one. For example, `native` must restore the session before `launch` needs it. */
+/** Each plugin waits for the previous one. For example, `setUpPhone` restores the session that `startLaunch` needs. */
 const startPlugins: StartPlugin[] = [
-  ignoreDoublePress, closeOverlayOnBack, guards, loadPageChunks, init, errors, locale, native, launch,
-  pageTurn, restoreFocus, restoreScroll,
-  scrollWithKeys, theme, syncDeviceTimeZone, live, handleSessionExpiry, refetchOnReturn,
-  refetchAfterServerError, sendOnboardingAnswers,
-  sendUnsentReadings, sendPendingSignOut,
+  ignoreDoublePress, closeOverlayOnBack, guardRoutes, loadPageChunks,
+  setUpApi, handleUncaughtErrors, applyLocale, setUpPhone, startLaunch,
+  animatePageTurns, restoreFocus, restoreScroll, scrollWithKeys, applyTheme,
+  syncDeviceTimeZone, live, handleSessionExpiry, refetchOnReturn, refetchAfterServerError,
+  sendOnboardingAnswers, sendUnsentReadings, sendPendingSignOut,
 ]
 
 export async function installStartPlugins(app: App) {

@@ -92,7 +92,7 @@ export function useShelves() {
   }
   bookStatusChanged.on(addToShelfOfStatus)
 
-  /** Takes a book that has left the library off every shelf. */
+  /** Removes a deleted book from all shelves. */
   function forget(userBookId: Id) {
     slots.value = Object.fromEntries(Object.entries(slots.value)
       .map(([key, shelfSlots]) => [key, new Map([...shelfSlots].filter(([id]) => id !== userBookId))]))

@@ -12,7 +12,7 @@ const pollIntervalMs = 5000
 const minOnlineIntervalMs = 5000
 
 /** Configures the API, compares its version with the app's, and tracks whether the app is online. */
-export function init() {
+export function setUpApi() {
   const { apiBase, build } = runtimeConfig().public
   setApiBase(apiBase)
   setNativeClient(isNative())

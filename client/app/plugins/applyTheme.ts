@@ -16,7 +16,7 @@ const themeKey = 'ruvo.theme'
 const brandColour = '#46233F'
 
 /** Applies the reader's theme and appearance to the page, the browser's toolbar and the phone's system bars. */
-export function theme() {
+export function applyTheme() {
   const auth = useAuthStore()
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
 

@@ -14,7 +14,7 @@ const storageKey = 'ruvo.pageTurn'
 const copyTimeoutMs = 800
 
 /** Animates navigation like turning a page. */
-export function pageTurn() {
+export function animatePageTurns() {
   const auth = useAuthStore()
   const currentTab = useCurrentTab()
   const screenClass = useScreenClass()

@@ -19,7 +19,7 @@ const firstFonts = [
 const loadPreload = () => import('@/app/launch/preload')
 
 /** Starts the launch and provides its outcome, which the launch screen waits for. */
-export function launch(app: App) {
+export function startLaunch(app: App) {
   const gate = launchLayer() ? openGate() : Promise.resolve<LaunchOutcome>('open')
   app.provide('launch', gate)
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { router } from '@/router'
-import { guardRedirect } from './guards'
+import { guardRedirect } from './guardRoutes'
 
 test.for([
   ['/home', null, '/welcome'],

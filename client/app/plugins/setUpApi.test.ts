@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { apiRequest } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
-import { init } from './init'
+import { setUpApi } from './setUpApi'
 
 let reachable = true
 beforeEach(() => {
@@ -15,7 +15,7 @@ beforeEach(() => {
     return Response.json({ contract: 1 })
   })
   setActivePinia(createPinia())
-  init()
+  setUpApi()
 })
 
 test('the app is offline from a failed request until the server responds again', async () => {

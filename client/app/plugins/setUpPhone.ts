@@ -4,7 +4,7 @@ import { runtimeConfig } from '@/core/runtimeConfig'
 import { readSessionToken } from '@/core/signIn'
 
 /** Restores the phone's sign-in session and connects the app to events of the phone. Does little in browsers. */
-export async function native() {
+export async function setUpPhone() {
   setWebOrigin(runtimeConfig().public.webOrigin)
   if (!isNative()) return
 

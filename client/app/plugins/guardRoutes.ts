@@ -28,7 +28,7 @@ const redirectFrom = (to: RouteLocationNormalized, redirect: string) =>
 const isOnboarding = ({ path }: RouteLocationNormalized) => path.startsWith('/onboarding/')
 
 /** Redirects readers and guests away from pages that they may not open. */
-export function guards() {
+export function guardRoutes() {
   const auth = useAuthStore()
   /** Whether the launch screen covers the page because the server can't be reached. It reloads the app later. */
   const isLaunchScreenShown = () => auth.isReaderUnknown && launchLayer() !== null

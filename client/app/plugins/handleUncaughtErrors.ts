@@ -6,7 +6,7 @@ import { useUiStore } from '@/stores/ui'
 const repeatAfterMs = 3000
 
 /** Handles uncaught errors: logs them to the console and the crash log, and shows a toast. */
-export function errors(app: App) {
+export function handleUncaughtErrors(app: App) {
   const ui = useUiStore()
   let lastShown: string | null = null
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { ApiError } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
-import { errors } from './errors'
+import { handleUncaughtErrors } from './handleUncaughtErrors'
 
 const app = createApp({})
 const crash = (thrown: unknown) => app.config.errorHandler?.(thrown, null, '')
@@ -17,7 +17,7 @@ beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
   app.config.errorHandler = undefined
-  errors(app)
+  handleUncaughtErrors(app)
 })
 
 test('logs every crash, but shows the same one only once in three seconds', () => {

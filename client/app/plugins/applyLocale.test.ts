@@ -2,7 +2,7 @@
 import { promiseTimeout } from '@vueuse/core'
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
-import { localePlugin } from './locale'
+import { localePlugin } from './applyLocale'
 
 const loadMessages = vi.hoisted(() => vi.fn(async () => ({})))
 vi.mock('@/i18n/catalogs', () => ({ loadMessages }))

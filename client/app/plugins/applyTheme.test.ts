@@ -8,7 +8,7 @@ import styles from '@/app/styles/tokens.css?raw'
 import { rememberReader } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { themeBackgrounds, themeDarkColors } from '@/utils/bookcase/themes'
-import { theme } from './theme'
+import { applyTheme } from './applyTheme'
 
 let deviceIsDark = false
 
@@ -32,7 +32,7 @@ test('uses the stored theme, then the reader\'s, and resets it on sign-out', asy
   localStorage.setItem('ruvo.appearance', 'system')
   localStorage.setItem('ruvo.theme', 'neon')
   deviceIsDark = true
-  theme()
+  applyTheme()
   expect(colours()).toEqual({ mode: 'dark', browser: '#1A0B19' })
 
   signIn({ appearance: 'light', theme: 'fantasy' })
@@ -49,7 +49,7 @@ test('uses the stored theme, then the reader\'s, and resets it on sign-out', asy
 test('keeps the last reader\'s colours if the server can\'t be reached', async () => {
   localStorage.setItem('ruvo.appearance', 'dark')
   rememberReader('emma')
-  theme()
+  applyTheme()
   useAuthStore().loaded = true
   await nextTick()
   expect(colours()).toMatchObject({ mode: 'dark' })

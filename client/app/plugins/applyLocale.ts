@@ -5,7 +5,7 @@ import { useAuthStore } from '@/stores/auth'
 import { retryWhenOnline } from './retryWhenOnline'
 
 /** Loads the texts before the app starts, and keeps the app in the reader's language. */
-export async function locale() {
+export async function applyLocale() {
   await loadFallbackTexts()
   const auth = useAuthStore()
   localePlugin(() => auth.settings?.locale)
