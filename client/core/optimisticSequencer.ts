@@ -67,7 +67,8 @@ export class OptimisticSequencer<Fields extends object> {
     const next = { ...current }
     for (const key of keysOf(before)) {
       const pendingPatches = [...this.pending.get(key) ?? []]
-      if (this.lastPatchOf(key) === id) {
+      const isLastPatch = this.lastPatchOf(key) === id
+      if (isLastPatch) {
         Object.assign(next, { [key]: before[key] })
         this.lastPatchIds.set(key, pendingPatches.at(-1)?.[0] ?? id)
       } else {

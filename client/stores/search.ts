@@ -71,12 +71,13 @@ export const useSearchStore = defineStore('search', () => {
   }
   const clearRecent = () => setRecent([])
 
-  let lastSearch = { text: '', at: 0, before: recent.value }
-  function remember(text: string) {
-    const isContinued = recent.value[0] === lastSearch.text && Date.now() - lastSearch.at < continuedTypingMs
-      && (text.startsWith(lastSearch.text) || lastSearch.text.startsWith(text))
-    lastSearch = { text, at: Date.now(), before: isContinued ? lastSearch.before : recent.value }
-    setRecent(addRecentSearch(lastSearch.before, text))
+  let lastSearch = { text: '', at: 0, recentBefore: recent.value }
+  function addToRecent(text: string) {
+    const isExtended = text.startsWith(lastSearch.text) || lastSearch.text.startsWith(text)
+    const isSoonAfter = Date.now() - lastSearch.at < continuedTypingMs
+    const replacesLast = recent.value[0] === lastSearch.text && isExtended && isSoonAfter
+    lastSearch = { text, at: Date.now(), recentBefore: replacesLast ? lastSearch.recentBefore : recent.value }
+    setRecent(addRecentSearch(lastSearch.recentBefore, text))
   }
 
   const searchParams = () =>
@@ -103,7 +104,7 @@ export const useSearchStore = defineStore('search', () => {
       results.value = local.results
       library.reapplyPendingStatuses()
       suggestion.value = local.suggestion
-      remember(searchText)
+      addToRecent(searchText)
 
       if (local.pending) {
         if (local.results.length) {

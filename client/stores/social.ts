@@ -149,9 +149,10 @@ const invitationKey = ({ groupReadId, clubId }: Invitation) => `${groupReadId ??
 async function sendInvitationAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
   const query = { today: dayKey() }
   if (groupReadId) {
-    const read = { params: { id: groupReadId } }
-    if (accept) return call('POST /social/reads/:id/accept', { ...read, query })
-    if (kind !== 'club' || !clubId) return call('POST /social/reads/:id/decline', read)
+    const params = { id: groupReadId }
+    if (accept) return call('POST /social/reads/:id/accept', { params, query })
+    const isClubRead = kind === 'club' && clubId
+    if (!isClubRead) return call('POST /social/reads/:id/decline', { params })
     return call('POST /social/clubs/:id/leave', { params: { id: clubId } })
   }
   if (!clubId) return

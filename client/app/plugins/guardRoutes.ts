@@ -48,7 +48,8 @@ export function guardRoutes() {
     // The start page is empty, so always redirect. The launch layer stays until the next page has loaded.
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
     // A signed-in reader may request another reset link, for another account or their own forgotten password.
-    if (from.path === '/reset-password' && to.path === '/forgot-password') return true
+    const needsNewResetLink = from.path === '/reset-password' && to.path === '/forgot-password'
+    if (needsNewResetLink) return true
     // After onboarding is finished, going back skips its pages.
     const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
     if (auth.settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
