@@ -158,7 +158,7 @@ test('clears the stores when a reader\'s session ends, but not when a guest sign
   expect(onReaderChange).toHaveBeenCalledTimes(2)
 })
 
-test('clears the stores when another reader has signed in in another tab', async () => {
+test('clears the stores when another tab signs in another reader', async () => {
   const { server, auth } = await signedIn()
   rememberReader('jonas')
   server.rules['GET /me'] = jonas
