@@ -12,8 +12,8 @@ export function latestOnly() {
 
 /**
  * Drops a response if a later call's response has already been applied. Unlike with `latestOnly()`, an earlier response
- * still counts if the latest call fails. Each call begins with `const isNews = startCall()` and checks `isNews()` once,
- * when its response arrives.
+ * still counts if the latest call fails. Each call begins with `const isInOrder = startCall()` and checks `isInOrder()`
+ * once, when its response arrives.
  */
 export function responsesInOrder() {
   let latestCall = 0
