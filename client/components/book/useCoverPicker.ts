@@ -76,7 +76,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   })
 
   const hasPhoto = computed(() => !!choices.value?.photoUrl)
-  /** Whether there are no other covers, so that only a photo could replace it. */
+  /** Whether there is no other cover to choose, so that only a photo could replace the current one. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
   function take(cover: BookCover) {

@@ -17,7 +17,7 @@ const book = (id: string, fields: Partial<UserBook> = {}) => ({
   coverColor: null, book: { title: id, authors: [], coverUrl: null, coverTint: null }, ...fields,
 }) as unknown as UserBook
 
-test('the shelf colour is the most common one of the wall, and dark pictures have none', () => {
+test('the wall colour of a shelf is the median of its samples, and nearly black pictures are rejected', () => {
   const [lamp, oak, wall, leaf]: Rgb[] = [[255, 240, 200], [120, 80, 40], [90, 60.4, 30], [20, 60, 10]]
   const shelf = [lamp, wall, oak, wall, leaf] as Rgb[]
   expect(wallColours([...shelf, ...shelf, ...shelf])).toEqual(Array(15).fill('#5a3c1e'))

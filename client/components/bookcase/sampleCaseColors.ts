@@ -9,7 +9,7 @@ const slotsPerShelf = 5
 
 const results = new Map<SkinId, Promise<Colour[]>>()
 
-/** Reads the colour of the back wall behind each slot from the picture, for covering painted decoration. */
+/** Reads the colour of the back wall behind each slot from the picture, for marking empty slots. */
 export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
   const known = results.get(skin)
   if (known) return known

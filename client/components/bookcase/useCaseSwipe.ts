@@ -56,7 +56,7 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
 
   watch(track, show, { flush: 'post' })
   watch(index, (current, before) => {
-    // Only animate to a neighbour, since most other cases aren't rendered.
+    // Only animate between neighbours that still exist, since other cases aren't rendered.
     const isBeside = Math.abs(current - before) === 1 && before < count()
     if (isBeside && !prefersReducedMotion()) show()
     else jump()

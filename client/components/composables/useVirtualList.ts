@@ -14,7 +14,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   const height = ref(usualHeight)
   let frame = 0
 
-  /** Returns how far the list is scrolled. In low windows, the page scrolls instead of the list. */
+  /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
   const readOffset = () => {
     const list = scroller.value
     scrolled.value = list ? list.scrollTop + Math.max(0, -list.getBoundingClientRect().top) : 0

@@ -103,7 +103,7 @@ export function useImports() {
     }
   }
 
-  /** Import whose books may have been added, since the response was lost. */
+  /** Import that may have been added, although no response has arrived. */
   let unclear: ImportJob | null = null
 
   /** Reports a lost import as added if the server no longer lists it. */

@@ -32,9 +32,9 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
     opener = focusedElement() ?? opener
     const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
     start.focus({ preventScroll: true })
-    // Otherwise, start at the top of the content.
+    // Scroll only to an autofocus or selected control. Other dialogs start at their top.
     if (!start.matches(`[autofocus], ${choice}`)) return
-    // Scroll only the dialog, which is still opening.
+    // The dialog is still moving into view, so scroll only its content, not the page.
     const hidden = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
     if (hidden > 0) dialog.scrollTop += hidden + dialog.clientHeight / 2
   }, { flush: 'post' })

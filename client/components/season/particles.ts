@@ -20,7 +20,7 @@ export interface Particle {
   /** Duration of falling, or of twinkling once. */
   fall: number
   delay: number
-  /** Duration of one rotation while falling. */
+  /** Duration of one rotation, or of swaying once, while falling. */
   inner?: number
   innerDelay?: number
   leaf?: LeafColours

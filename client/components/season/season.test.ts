@@ -40,7 +40,7 @@ test.each([
 
 const layer = () => mount(SeasonFx, { props: { season: 'winter' }, global: { plugins: [createPinia()] } })
 
-test('the animation pauses while the page is hidden', async () => {
+test('the particles pause while they are scrolled out of view', async () => {
   const wrapper = layer()
   await nextTick()
   expect(wrapper.classes()).not.toContain('paused')

@@ -19,7 +19,7 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
   const ui = useUiStore()
   const busy = ref<'save' | 'share' | null>(null)
 
-  /** `deliver` returns whether the image was downloaded, which needs a message. */
+  /** `deliver` returns whether the image was downloaded. Then a message says so, since nothing else shows it. */
   async function run(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
     busy.value = action
     try {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bookcaseSkins, isSkinId, skinIds } from '../../../contract/bookcases'
 import { caseSize, caseWidthForWindow, usableSlots } from './bookcaseGeometry'
 
-test('has fifteen slots in order and three name plates in every bookcase picture', () => {
+test('every bookcase picture has fifteen slots in order and three name plates', () => {
   for (const skin of skinIds) {
     const { slots, plates } = bookcaseSkins[skin]
     expect(slots, skin).toHaveLength(15)
@@ -36,7 +36,7 @@ test.each([
   [430, 932, 398],
   [1024, 768, 334],
   [1280, 800, 460],
-])('shows in a window of %i x %i px a case of %i px', (width, height, size) => {
+])('a window of %i x %i px shows a case of %i px', (width, height, size) => {
   expect(caseWidthForWindow(width, height)).toBe(size)
 })
 

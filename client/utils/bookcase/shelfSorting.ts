@@ -54,13 +54,13 @@ export function sortedByText(
     .map(({ item }) => item)
 }
 
-/** Rank of the first of all genres that the book has. Books without a genre come last. */
+/** Position of a book's first genre in `genreKeys`. Books without a genre come last. */
 function genreRank({ genres }: UserBook): number {
   const rank = genreKeys.findIndex(genre => genres.includes(genre))
   return rank < 0 ? genreKeys.length : rank
 }
 
-/** Sorts colours from red to violet, the lighter ones of a hue first, and greys last. */
+/** Sort key of a cover colour: from red to violet, the lighter ones of a hue first, and greys last. */
 function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
   const { h, s, l } = hexToHsl(coverBackground(book.title, coverColor, skin))
   return s < 0.12 ? 1000 + (1 - l) : h + (1 - l) * 0.5

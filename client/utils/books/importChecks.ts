@@ -50,7 +50,7 @@ type RetryingJob = Pick<ImportJob, 'status' | 'retrying' | 'nextAttemptAt'>
 export interface RetrySummary {
   /** Number of books that will be retried. */
   n: number
-  /** Time of the next attempt, or null if any is unknown. */
+  /** Time of the next attempt, or null if any is unknown or already past. */
   next: Date | null
 }
 

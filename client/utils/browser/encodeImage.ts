@@ -36,7 +36,7 @@ export async function encodeSquareJpeg(file: Blob, side = 512, budget = defaultB
   return toJpeg(drawOnce(bitmap, middle, { width: side, height: side }), 0.85, budget)
 }
 
-/** Loads a picture at a reduced size, if the browser can scale while decoding, to save memory. */
+/** Loads a picture at a reduced size to save memory, or at its full size if the browser can't reduce it. */
 export async function loadScaledImage(file: Blob, longSide: number): Promise<ImageBitmap> {
   const url = URL.createObjectURL(file)
   try {

@@ -16,7 +16,7 @@ test.for([
 })
 
 test.for([[2, -130, 100, 1], [0, -300, 100, 0], [3, 900, 100, 4], [2, 90, 0, 2]] as const)(
-  'drops row %i dragged by %i px, with rows of %i px, at %i', ([from, dy, height, to]) => {
+  'row %i, dragged by %i px in a list with rows of %i px, is dropped at %i', ([from, dy, height, to]) => {
     expect(dragTargetIndex(from, dy, height, 5)).toBe(to)
   },
 )

@@ -36,7 +36,7 @@ export function stampMarkup(look: StampLook, ids: StampIds, opacity: number): st
 
 export interface StampSvgOptions extends Omit<StampLook, 'kind' | 'ornate'> {
   size: number
-  /** Number of the variant. */
+  /** Any whole number, which selects one of the four variants. */
   seed?: number
 }
 

@@ -21,7 +21,7 @@ const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i
 /** First letter of a title without its article. */
 export const titleLetter = (title: string): string => (title.replace(articles, '')[0] ?? '').toLowerCase()
 
-/** Filters books by text. A single letter matches the beginning of titles. */
+/** Returns the books whose titles begin with a single typed letter, or the first books for any other text. */
 export function filterOwnBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
   const fitting = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
   const letter = query.trim().toLowerCase()

@@ -24,7 +24,7 @@ test.for([
   ['The Harbour', 'h'], ['Het Huis', 'h'], ['a garden', 'g'], ['Theatre', 't'], ['Das', 'd'], ['', ''],
 ])('the title %j is sorted under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
 
-test('own books are filtered by text, and only the first ones are shown without text', () => {
+test('one letter finds all own books that begin with it, and an empty search shows the first 30', () => {
   const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
   expect(books).toHaveLength(42)

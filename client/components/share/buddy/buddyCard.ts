@@ -63,7 +63,7 @@ export async function renderBuddyCard(
   await draw({ ctx, palette, width, height, top })
 
   paintShareBackground(output.ctx, w, h, palette, boxes)
-  // Add a smaller star beside each one.
+  // Add a second star of another size beside each one.
   paintSparkles(output.ctx, w, h, palette.accent, boxes, { scale, shift: 0.5 })
   output.ctx.drawImage(layer.canvas, 0, 0)
   return output.canvas

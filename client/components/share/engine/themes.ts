@@ -13,7 +13,7 @@ export interface ShareThemeColors {
   light: Colour
 }
 
-/** Colours for the cards about reading with friends. */
+/** Colours for the stamp card and the cards about reading with friends. */
 export interface SharePalette {
   top: Colour
   middle: Colour
