@@ -29,7 +29,7 @@ export interface ShareCardSpec {
   scale?: number
   theme?: ShareThemeId
   logo?: 'top' | 'bottom'
-  /** Text at the top right, beside the logo. */
+  /** Text at the top right, shown only if the logo is at the top, too. */
   label?: string
   draw: (card: CardDrawContext) => void | Promise<void>
 }

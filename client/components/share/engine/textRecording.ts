@@ -25,7 +25,7 @@ export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   }
 }
 
-/** Draws the figures of serif titles in the text font from now on, since its figures have the same height. */
+/** Draws figures in serif titles with the text font from now on, since serif figures differ in height. */
 export function setFiguresInTextFace(ctx: Context) {
   const measure = ctx.measureText.bind(ctx)
   const fill = ctx.fillText.bind(ctx)
