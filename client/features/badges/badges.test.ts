@@ -47,7 +47,7 @@ async function openPage(path: string) {
   return { server, page: page as ReturnType<typeof useBadgesPage>, list: server.call(`GET /achievements?today=${dayKey()}`) }
 }
 
-test('new levels are marked as seen, and stay new if the call fails', async () => {
+test('all new levels are reported as seen, and their badges stay highlighted if the request fails', async () => {
   const { server, page, list } = await openPage('/?open=audiobook')
   const books = badge({ key: 'books', new: true, levels: ['first_book', 'books_10'].map(key => level(key, 1, noon)) })
   list.answer({ items: [books, { ...listener, new: true }, winter], earned: 3, levels: 4, remaining: 0 })

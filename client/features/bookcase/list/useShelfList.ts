@@ -36,7 +36,7 @@ export function useShelfList() {
       await shelf.loadTab(key)
       states[key] = 'there'
     } catch (error) {
-      // Ignore failures of earlier requests.
+      // Only the latest request can mark its shelf as failed.
       if (isNewest()) states[key] = 'failed'
       report(error)
     }
@@ -45,7 +45,7 @@ export function useShelfList() {
     states[key] = key in shelf.tabs ? 'there' : undefined
     void load()
   })
-  // Always load the shelf, even if the bookcase has just shown it.
+  // The list waits for current books at first, even if the bookcase has just shown the shelf.
   void load()
   useAutoRefetch(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
 

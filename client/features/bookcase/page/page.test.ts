@@ -116,7 +116,7 @@ test('a shelf can be saved only after its own books have loaded', async () => {
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
-test('the books of a new shelf are sent again when the connection returns, and its name stays', async () => {
+test('the books for a new shelf are loaded again when the connection returns, and its name stays', async () => {
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, name, candidates } = useShelfSheet(() => {})
@@ -170,7 +170,7 @@ test('a deleted shelf can be created again, without books that have left the lib
   expect(server.call('POST /shelves').body).toMatchObject({ name: 'Summer', userBookIds: ['a'] })
 })
 
-test('an answer closes only the sheet that sent the request', async () => {
+test('a response closes only the sheet that sent the request', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, close, save, isOpen, name, busy } = useShelfSheet(() => {})

@@ -30,7 +30,7 @@ export function usePlacing(
     ? manualSlotOrder(all.value)
     : casesToLayout(pages.value, sorted.value, skin.value, showDecor.value))
 
-  /** Number of pending moves. The visible case doesn't change meanwhile. */
+  /** Number of pending moves. Meanwhile, a change of the sorting doesn't lead back to the first case. */
   const placing = ref(0)
 
   /** New position of the last moved book, for screen readers. */
@@ -81,7 +81,7 @@ export function usePlacing(
           return isAsLeft ? putBack(before) : shelf.place(key, id, from, swapIntoSlot(now, id, from))
         }
         dismissMoved()
-        // Send both changes, and wait for both responses.
+        // Send both changes, and wait for both responses even if one of them fails.
         const changes = [earlier && isAsLeft && putBack(earlier), shelf.patchSettings({ sort })]
         await Promise.allSettled(changes)
         await Promise.all(changes)

@@ -23,7 +23,7 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const slotOf = (id: Id) =>
     pages.value.find(({ index }) => index === caseIndex.value)?.books.find(({ book }) => book.id === id)?.slot ?? null
 
-  /** Returns the slot of a book in the visible case, as it will be after a running animation. */
+  /** Returns where the slot of a book is on the screen, or will be after a running animation of the case. */
   function bookRect(id: Id): DOMRect | null {
     const slot = slotOf(id)
     const box = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]

@@ -3,7 +3,7 @@ import { nextTick, ref, shallowRef, watch, type Ref } from 'vue'
 
 /** Padding of the row in pixels, for focus rings. */
 export const rowPadding = 6
-/** Distance of the focus ring, minus half a pixel for rounding. */
+/** Space for a focus ring beside a chip, minus half a pixel, so that rounding never shows the next chip. */
 const ring = 4 - 0.5
 
 /** Left and right edge of the visible chips. Null if there are no more chips on that side. */

@@ -36,7 +36,7 @@ export function drawTarotCard(
 
 const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
 
-/** Chooses the letter or colour of a card, so that at least one book of the reader matches. */
+/** Chooses the letter or colour of a card, if possible one that matches a book on the TBR. */
 export function fillTarotValue(
   card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
 ): TarotCard {

@@ -5,7 +5,7 @@ import { bookTarotColour } from './colours'
 import { bookPageCount, hasNumberInTitle, titleInitial, titleWords } from './titles'
 
 export interface TarotMatch {
-  /** Whether the books match the card or only the genres of its deck, or can't be matched. */
+  /** `match` if the books match the card, `deck` if only the genres of its deck, `none` if there are no such books. */
   kind: 'match' | 'deck' | 'none'
   books: UserBook[]
 }

@@ -56,7 +56,7 @@ test.each(['spoilt', 'null', '7', '[]', '{"fantasy":"mood.1"}'])('invalid stored
   expect(readTarotRecent('fantasy')).toEqual(['mood.2'])
 })
 
-test('cards only ask for letters and colours of the reader\'s books', () => {
+test('cards ask for a letter or colour of the reader\'s books, or any if those have none', () => {
   const books = [sample(' Émile'), sample('zorba'), sample('1984'), sample('Emma', { book: { coverTint: '#FF0000' } })]
   const values = (id: string, tbr: UserBook[], count: number) =>
     Array.from({ length: count }, (_, i) => fillTarotValue(cardOf(id), tbr, () => i).v).join(' ')

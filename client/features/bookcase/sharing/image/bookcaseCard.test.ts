@@ -58,7 +58,7 @@ test('cases without a book of the period are left out, and the next one is shown
   expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
 })
 
-test('with closed gaps, the picture starts at the case with the books that were visible', () => {
+test('with closed gaps, the picture shows the case with the first book of the one that was visible', () => {
   const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
   expect(pages[0]?.books[0]?.book.id).toBe('b1')

@@ -29,7 +29,7 @@ interface SharedCases {
 /** Whether the image may show a book. Private books never appear. */
 export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
-/** Returns the cases that the image can show. In a manually arranged bookcase, private books leave empty slots. */
+/** Returns the cases for the image. In a manual arrangement, private books leave empty slots, unless it is `packed`. */
 export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
   const shown = all.filter(mayAppearInImage)
@@ -57,7 +57,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   return { pages, pageIndexOf: placeOf }
 }
 
-/** Returns the index of a case, or of the next one if it was left out. */
+/** Returns the index of a case. If it was left out, the next one replaces it, or else the last one. */
 function placeIn(pages: readonly CasePage[], caseIndex: number): number {
   const place = pages.findIndex(({ index }) => index >= caseIndex)
   return place < 0 ? pages.length - 1 : place

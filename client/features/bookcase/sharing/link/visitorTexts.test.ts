@@ -15,7 +15,7 @@ test.each([
   [{ privateBooks: 1 }, '1 private book stays hidden and counts nowhere'],
   [{ privateBooks: 3 }, '3 private books stay hidden and count nowhere'],
   [{ hidden: [shelf('tbr')], privateBooks: 1 }, 'TBR and 1 private book stay hidden and count nowhere'],
-])('the summary of %o for visitors is: %s', (parts, text) => {
+])('for the link %o, its owner reads: %s', (parts, text) => {
   expect(hiddenShelvesText(link(parts), translator.t, 'en')).toBe(text)
 })
 

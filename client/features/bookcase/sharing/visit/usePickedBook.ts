@@ -7,7 +7,7 @@ import { useScreenClass } from '@/utils/browser/screenClass'
 /** The selected book of a shared bookcase. */
 export interface PickedBook {
   item: UserBook
-  /** Top of its cover above the page. */
+  /** Distance between its cover and the top of the page, in pixels. */
   top: number
   width: number
   /** Transform that puts the cover above its slot in the case. */
