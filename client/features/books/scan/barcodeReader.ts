@@ -28,8 +28,8 @@ async function ownReader(): Promise<BarcodeReader> {
 }
 
 /**
- * Looks for barcodes in a video until `accept` returns true or the video ends. Rejects only if there is no way to read
- * barcodes.
+ * Looks for barcodes in a video until `accept` returns true or the camera is stopped. Rejects only if there is no way
+ * to read barcodes.
  */
 export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
   const { read, pause } = await builtInReader() ?? await ownReader()

@@ -42,7 +42,7 @@ export function useSearchPage() {
     if (text.value !== searched.value && !loading.value && !error.value) searchNow()
   }
 
-  /** Opens the page of a book that the address shows beside the results, since that needs a wide screen. */
+  /** Opens a book on its own page, since only wide screens show it beside the results. "Back" leads to the results. */
   async function openBook(q: string, book: string) {
     await router.replace({ query: { q } })
     await router.push(`/book/${book}`)
@@ -66,7 +66,7 @@ export function useSearchPage() {
     }
   })
 
-  /** Cancels a pending search when the page is left, since updating the address would interfere. */
+  /** Postpones a pending search until the reader returns, since updating the address would stop them from leaving. */
   function leave() {
     if (!isPending.value) return
     wait()

@@ -74,7 +74,7 @@ test('if the server refuses a card, the old one and the typed text stay', async 
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
 })
 
-test('the text for an own card stays when the card changes', async () => {
+test('the text of an unsaved custom card is kept, even if another template replaces the current card', async () => {
   const firstSquare = async (id: string) => {
     const { cards, server } = await openCards('custom', { id })
     return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }

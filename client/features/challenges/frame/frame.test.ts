@@ -52,7 +52,7 @@ test('a challenge stays visible until the next one has loaded, and keeps its cha
   scope.stop()
 })
 
-test('a choice without an answer is sent again, so that the board is correct', async () => {
+test('a choice is sent again if its response is lost, so that the board shows it', async () => {
   const server = fakeServer()
   const scope = effectScope()
   const { detail, load, setSlot } = scope.run(() => useChallenge('a')) as ReturnType<typeof useChallenge>

@@ -30,7 +30,7 @@ export function useChallengesPage() {
   const endedChallenges = computed(() => overview.value?.completed ?? [])
   const isExpanded = ref(false)
   const running = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
-  /** Completed challenges, and others from earlier years by year. */
+  /** Completed challenges, followed by those that ended incomplete, grouped by year. */
   const endedGroups = computed(() => {
     const isCompleted = ({ status }: ChallengeSummary) => status === 'completed'
     const ended = endedChallenges.value.filter(challenge => !isCompleted(challenge))

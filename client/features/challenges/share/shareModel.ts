@@ -15,7 +15,7 @@ export interface ShareBook {
   shareable: boolean
 }
 
-/** Progress of a challenge without private books. */
+/** Progress of a challenge as others may see it, not counting private books. */
 export interface ChallengeShare {
   kind: ChallengeKind | 'season'
   done: number
@@ -23,7 +23,7 @@ export interface ChallengeShare {
   total: number
   finished: boolean
   finishedOn: Day | null
-  /** Days from its start to its end, including both. */
+  /** Days from its start to the day on which it was finished, including both. */
   days: number | null
   /** Slots of the board. */
   tiles: { key: string, done: boolean }[]

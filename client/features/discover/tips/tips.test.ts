@@ -23,7 +23,7 @@ test.each([
   expect(useTipTexts().friendActivityText(friends)).toBe(text)
 })
 
-test('the note of a bestseller starts with the reader\'s own status', () => {
+test('the note of a bestseller shows the reader\'s own status, if there is one', () => {
   const tip = { myStatus: 'read', myRating: 4.5, new: true, genre: 'crime' } as BestsellerTip
   const { bestsellerNote } = useTipTexts()
   expect(bestsellerNote(tip, 'fantasy', true)).toBe('On your TBR')

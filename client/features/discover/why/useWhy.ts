@@ -8,7 +8,7 @@ import { useUiStore } from '@/stores/ui'
 /** Milliseconds for which the sheet waits for the reasons, so that it can open with its final height. */
 const timeoutMs = 250
 
-/** Reasons for a recommendation: those of the tip at first, and the current ones once they have loaded. */
+/** Reasons for a recommendation. Those from an earlier request are shown until the current ones have loaded. */
 export function useWhy(book: () => Book | null) {
   const discover = useDiscoverStore()
   const ui = useUiStore()
