@@ -43,7 +43,7 @@ interface BookDrag {
 }
 
 const liftDelay = 400
-/** Milliseconds after a drop in which clicks are ignored. */
+/** Milliseconds after a drop in which clicks are ignored, so that the drop doesn't open the book. */
 const quietAfterDrop = 400
 const ringTime = 600
 
