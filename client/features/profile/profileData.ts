@@ -7,7 +7,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 
-/** Text below the reader's name: the user name and the date of signing up. */
+/** Text below the reader's name: the username and the date of signing up. */
 export function useHandle() {
   const { t } = useTranslate()
   const { me } = storeToRefs(useAuthStore())

@@ -10,7 +10,7 @@ import { apiAssetUrl } from '@/core/api'
 
 export interface ProfileCard {
   name: string
-  /** User name and date of signing up. */
+  /** Username and date of signing up. */
   handle: string
   avatarUrl: string | null
   covers: { title: string, author?: string, coverUrl: string | null }[]

@@ -35,7 +35,7 @@ test('a private book isn\'t mentioned', () => {
   expect(cardOf({ books: [{ ...book, shareable: false }, book] }).books).toHaveLength(1)
 })
 
-test('a period is labelled with its dates, unless it has only one day', () => {
+test('a week is labelled with its first and last day, or with one date on its first day', () => {
   const label = (kind: 'week' | 'month', from: string, today: string) => periodLabel({ kind, from, today }, useTranslate())
   expect(label('week', '2025-03-10', '2025-03-12')).toBe('10 Mar – 12 Mar')
   expect(label('week', '2025-03-10', '2025-03-10')).toBe('10 March 2025')

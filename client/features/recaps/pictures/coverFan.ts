@@ -2,7 +2,7 @@ import { centre } from '@/components/share/cards/layout'
 import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 
-/** Rotation and vertical offset of the five covers in a fan. */
+/** Rotation in degrees, and vertical offset in design units, of the five covers in a fan. */
 const places = [
   { rotate: -14, drop: 16 }, { rotate: -7, drop: 4 }, { rotate: 0, drop: 0 }, { rotate: 7, drop: 4 },
   { rotate: 14, drop: 16 },
@@ -11,7 +11,7 @@ const places = [
 /** Overlap of neighbouring covers. */
 const overlap = 17
 
-/** Position of a cover in a fan. Fewer than five covers are spread over the whole fan. */
+/** Position of a cover in a fan. Two to four covers are spread over the whole fan, and a single one is upright. */
 export const fanPosition = (index: number, count: number) =>
   (count > 1 && places[Math.round(index * (places.length - 1) / (count - 1))]) || { rotate: 0, drop: 0 }
 

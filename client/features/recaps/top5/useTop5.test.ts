@@ -8,7 +8,7 @@ import { useTop5Store } from '@/stores/top5'
 import { fakeServer } from '@/testing/fakeServer'
 import { useTop5 } from './useTop5'
 
-test('a choice keeps those of other devices, and survives a lost answer', async () => {
+test('a new favourite keeps those chosen on another device, and is sent again after a lost response', async () => {
   setActivePinia(createPinia())
   const listOf = (ids: string) => {
     const books = [...ids].map(userBookId => ({ userBookId, title: userBookId }) as BookBrief)

@@ -48,13 +48,13 @@ test.for([
   expect(totals?.sentence.filter(({ bold }) => bold).map(({ text }) => text)).toEqual(['4,200 pages', '90 hours'])
 })
 
-test('an imported year has no slides about hours or streaks', () => {
+test('the slides of an imported year don\'t mention hours or a streak', () => {
   const brought = { totals: { books: 15, pages: 4200, hours: 0 }, prevBooks: 15, longestStreak: 0 }
   expect(slide('totals', brought)?.sentence.map(({ text }) => text).join('')).toBe('4,200 pages. As many books as in 2024.')
   expect(slide('months', brought)?.streak).toBe('')
 })
 
-test('shared slides don\'t contain private books', () => {
+test('shared slides don\'t contain private books or badges', () => {
   const secret = { ...emma, title: 'Secret', shareable: false }
   const year = {
     covers: [secret, emma], fastest: secret, sharedAuthor: { name: 'George Eliot', books: 2 }, top5: [secret, emma],

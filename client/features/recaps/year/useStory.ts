@@ -7,7 +7,7 @@ type Step = 1 | -1
 interface Story {
   /** Keys of the slides in order. */
   slides: () => readonly string[]
-  /** Index of the first slide to show. */
+  /** Index of the first slide to show. If there are fewer slides, the last one is shown. */
   start: number
   close: () => void
 }

@@ -32,7 +32,7 @@ export function useUsernameCheck(text: Ref<string>) {
     if (username.value === checkedName) status.value = result
   }
 
-  // Check again after saving, since the name is now the reader's own.
+  // Also watch the saved username: once a name is saved, it is the reader's own and needs no check.
   watch([text, () => auth.me?.username], () => {
     stop()
     if (username.value === auth.me?.username) {
