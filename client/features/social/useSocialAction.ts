@@ -5,8 +5,8 @@ import { useAction } from '@/stores/useAction'
 import { retryOnce } from '@/stores/withIdempotencyKey'
 
 /**
- * Action of a social page, with error messages for these pages. Every such call can be repeated, because the server
- * accepts it twice.
+ * Action of a social page, with error messages for these pages. If the response gets lost, `send` is called again, so
+ * it must be safe to repeat.
  */
 export function useSocialAction<Input extends unknown[], Answer>(
   send: (...input: Input) => Promise<Answer>, done?: (answer: Answer, ...input: Input) => unknown,

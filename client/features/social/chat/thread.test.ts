@@ -63,7 +63,7 @@ test.for([
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
-test('correcting the page locks the conversation that it had opened', async () => {
+test('correcting the reader\'s position locks the conversation that it had opened', async () => {
   const { server, said, asked } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
   expect(said()).toHaveLength(1)
   server.rules[readCall] = read(1)
@@ -131,7 +131,7 @@ test('the conversation reloads only if the person who left has written in it', a
   await stream.update(null)
   expect(said()).toEqual([])
 
-  // Whoever is leaving asks for nothing that is theirs no longer.
+  // A reader who is leaving the read requests nothing more from it.
   await thread.setProps({ leaving: true })
   const asked = server.calls.length
   await stream.update(null)

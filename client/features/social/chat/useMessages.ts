@@ -116,7 +116,7 @@ export function useMessages(
   }
   talk.onMessageSaved(take)
 
-  /** Loads messages since the last complete one, and puts those from live events in the right order. */
+  /** Loads the messages after `completeTo`. Those that have arrived already move to their right place. */
   async function catchUp(): Promise<void> {
     mayLackMessages = loading.value
     if (mayLackMessages || topic.value === null) return
@@ -144,7 +144,7 @@ export function useMessages(
     await refreshRead()
   }
 
-  /** Reloads the messages if people have left or were blocked, since their messages disappear. */
+  /** Reloads the messages if one of their authors has left or was blocked, or if the reader has left elsewhere. */
   async function update(changedId: Id | null) {
     if (isLeaving() || (changedId && changedId !== readId)) return
     const before = peopleIn(groupReads.reads[readId])
@@ -156,8 +156,8 @@ export function useMessages(
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update })
-  /** Requested messages count as read, so request them only while the page is visible. */
   let isAsking = false
+  /** Requests new messages while the page is visible. On a hidden page they would wrongly count as read. */
   async function ifSeen() {
     // Without an answer, repeated requests would use up the browser's connections.
     if (document.hidden || isAsking) return

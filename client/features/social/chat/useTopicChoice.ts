@@ -38,7 +38,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     if ((topic.value ?? 0) !== wanted) onChange(topic.value ?? 0)
   }
 
-  // The topic can close again if the reader corrects their page.
+  // The topic can close again if the reader corrects their position in the book.
   watch(() => !!topic.value && known(topic.value)?.open === false, isClosed => {
     if (isClosed) settle(topic.value ?? null)
   })

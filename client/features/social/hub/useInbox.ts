@@ -21,7 +21,7 @@ export interface InboxItem {
 
 const mostRecommendations = 2
 
-/** Open invitations, followed by recommendations from new to old. */
+/** Open invitations, followed by the newest recommendations. */
 export function useInbox(overview: Ref<SocialOverview | null>) {
   const { t, locale } = useTranslate()
   const social = useSocialStore()

@@ -52,7 +52,7 @@ export function useSharedRead(id: Id) {
     update: changedId => { if (!changedId || changedId === id) void refresh() },
   })
 
-  // Reads of a club are shown on the page of the club.
+  // Reads of a club are shown on the page of the club, so redirect there.
   watch(() => read.value?.card, card => {
     if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
   }, { immediate: true })
