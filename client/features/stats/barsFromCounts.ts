@@ -3,7 +3,7 @@ import { lastNonZeroIndex } from '@/utils/stats/figures'
 
 type Counted = Pick<ChartBar, 'label' | 'name'> & { count: number }
 
-/** Returns a bar for each count. The latest one above zero is highlighted, and empty bars have no label. */
+/** Returns a bar for each count. The latest one above zero is highlighted, and empty bars have no number above. */
 export function barsFromCounts(counted: readonly Counted[]): ChartBar[] {
   const latest = lastNonZeroIndex(counted.map(({ count }) => count))
   return counted.map(({ count, ...names }, index) => ({

@@ -120,7 +120,7 @@ test('a comparison with a friend uses their name', async () => {
   expect([running.value, biggest.value]).toEqual(['March is still running', 'You read 25% less fantasy than Mara'])
 })
 
-test('requests contain the reader\'s local date', () => {
+test('the request for a month contains the reader\'s local date', () => {
   expect(statsUrls.month('2025-03', { genre: 'scifi', formats: ['ebook', 'audio'] }))
     .toBe(`/stats/month?month=2025-03&today=${dayKey()}&genre=scifi&formats=ebook%2Caudio`)
   expect(statsUrls.all({})).toBe('/stats/all')

@@ -14,7 +14,7 @@ export function useStampDay(date: Day, leave: () => void) {
   const ui = useUiStore()
   const { value: day, load: loadOrThrow } = serverRecord(() => stamps.day(date))
   const onCard = computed(() => stamps.months[date.slice(0, 7)]?.days.find(each => each.date === date))
-  /** Freezes and days with too little reading have no stamp, and so no book to choose. */
+  /** Days off and days with too little reading have no stamp, and so no book to choose. */
   const hasStamp = computed(() => day.value
     ? day.value.kind !== null && day.value.kind !== 'freeze'
     : !onCard.value || onCard.value.state === 'stamp')
