@@ -2,7 +2,7 @@ import type { ShelfPrivacy } from '@contract/records'
 import { isForOthers } from '@contract/visibility'
 import type { useTranslate } from '@/i18n'
 
-/** Lists the shelves whose visibility differs from that of the bookcase. */
+/** Sums up how many shelves and books have another visibility than the bookcase. */
 export function shelvesSummary(
   { default: ofBookcase, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
 ): string {
