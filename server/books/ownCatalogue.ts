@@ -82,7 +82,7 @@ export async function findSeriesName(db: Db, key: string, possibleSeries: string
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
-/** Whether one author has several works with this name, and at least a quarter of all. Common words aren't a series. */
+/** Whether one author has several of the works with this name, and at least a quarter of them, unlike common words. */
 async function isSeries(db: Db, name: string): Promise<boolean> {
   return Boolean(await firstRow(db, sql`
     select from (

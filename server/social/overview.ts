@@ -115,7 +115,7 @@ function isRunning({ read, card }: ReadWithCard): boolean {
 
 const recentDays = 14
 
-/** Finds finished reads with recent or unread messages. They stay in the list, since no other page links to them. */
+/** Finds reads that were finished or discussed lately, or have unread messages. No other page links to them. */
 async function findStillDiscussed(
   db: Db, reader: Id, finished: ReadWithCard[], today: Day,
 ): Promise<ReadWithCard[]> {

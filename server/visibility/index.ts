@@ -55,7 +55,7 @@ export function seesBook(viewer: Viewer): SQL {
 
 export const stricterLevel = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
 
-/** Whether the viewer may see a review. Needs `reviews`, `user_books` and the `reader_settings` of its author. */
+/** Whether the viewer may see a review. Guests see none. Needs `reviews`, `user_books` and `reader_settings`. */
 export function seesReview(viewer: Viewer): SQL {
   const reviewLevel = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}
@@ -75,7 +75,7 @@ export function visibleRating(viewer: Viewer): SQL<number | null> {
   return sql`case when user_books.user_id = ${viewer}::uuid or not ${hasPrivateReview} then user_books.rating end`
 }
 
-/** Whether the viewer may see pages, hours, streak, badges and season tasks. For a query with `reader_settings`. */
+/** Whether the viewer may see pages, hours, streak, badges and season tasks. Guests can't. Needs `reader_settings`. */
 export function seesProgress(viewer: Viewer): SQL {
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, readerSettings.userId)}
     and ${levelAllows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`

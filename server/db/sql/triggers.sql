@@ -180,7 +180,7 @@ create or replace trigger readings_changed after update on user_books
 referencing old table as before new table as after for each statement execute function readings_changed();
 --> statement-breakpoint
 
--- The rating of a private review is private, too. Deletions need no trigger, since only the whole book is deleted.
+-- The rating of a private review is private, too. Deletions need no trigger: a review is only deleted with its reading.
 create or replace function reviews_changed() returns trigger language plpgsql as $$
 begin
   perform rate_works(array_agg(user_id), array_agg(work_id)) from user_books
@@ -289,8 +289,8 @@ create or replace function count_pages(books uuid[]) returns void language sql a
   where reading_log.id = counted.id and (reading_log.end_page, reading_log.pages, reading_log.progressed)
     is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0);
 
-  -- The reading speed only includes entries with both time and pages, and the time before midnight. If an entry starts
-  -- at the first page with over three pages a minute, the reader had probably read most of them before using Ruvo.
+  -- The reading speed uses entries with both time and pages, including the part of a session before midnight. An entry
+  -- from page 0 on with over three pages a minute is left out, since most were probably read before using Ruvo.
   update user_books set seconds_per_page = pace.seconds_per_page
   from unnest(books) as book cross join lateral (
     select (sum(seconds + earlier_seconds)::float / sum(pages))::real as seconds_per_page from reading_log

@@ -150,7 +150,7 @@ test('reopens a club without members when its former owner restores their accoun
   expect(page).toMatchObject({ members: [{ person: { username: 'ada' }, role: 'owner' }], current: { book: { title: 'Emma' } } })
 })
 
-test('keeps the books read together in a closed club when another member\'s account is erased', async () => {
+test('keeps the books read together in a closed club when another reader\'s account is erased', async () => {
   const path = await createClub('public', bo)
   await bo.post(`${path}/join?today=${today}`)
   const readId = (await loadClub(bo, path)).current?.id

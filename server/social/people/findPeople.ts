@@ -10,7 +10,7 @@ import { currentBook, relationTo } from './friends'
 
 const maxResults = 20
 
-/** Searches usernames and display names. Exact usernames come first, then names that begin with the query. */
+/** Matches in usernames come before those in display names. In both, names that begin with the query come first. */
 export function findPeople(db: Db, reader: Id, query: string): Promise<JsonText<PersonMatch[]>> {
   const searchText = query.toLowerCase().replace(/^@(?=.)/, '')
   const positionIn = (name: SQL) => sql`strpos(${name}, ${searchText})`

@@ -25,7 +25,7 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
   from recommendations join users on users.id = recommendations.from_id
   where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${seesPerson(reader, users.id)})`
 
-/** Recommends a book to friends, replacing open recommendations. If one isn't a friend, nobody gets it. */
+/** Recommends a book to friends, replacing open recommendations of it. If one isn't a friend, nobody gets it. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
   const { bookId: workId, to, message, suggestBuddy } = input
   return db.transaction(async tx => {

@@ -49,7 +49,7 @@ function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: B
     limit 1`)
 }
 
-/** Changes the pace for all members. In a club, only the number of chapters per week can change. */
+/** Any member can change the pace for all. In a club, only the number of chapters per week can change. */
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
   return db.transaction(async tx => {
     const read = requireFound(await lockSharedRead(tx, readId))

@@ -133,7 +133,7 @@ describe('conversations of a shared read', () => {
   const sendMessage = (reader: TestReader, path: string, topic: number, body = 'Oh!') =>
     reader.post<ChatMessage>(`${path}/messages`, { topic, body })
 
-  it('hides messages about a chapter until the reader has reached it', async () => {
+  it('hides messages about a chapter until the reader has read it', async () => {
     const path = await readTogether()
     await readToPage(ada, 95)
     await sendMessage(ada, path, 9, ' He lied! ')
@@ -220,7 +220,7 @@ test('summarises a read that both have finished, even if one has started a rerea
   })
 })
 
-test('counts a book that was finished together in two years once in each of them', async () => {
+test('counts a book once in each year in which both readers finished it together', async () => {
   setClock('2025-12-28T12:00:00Z')
   const [dora, emil] = [await server.reader('dora'), await server.reader('emil')]
   await befriend(server.db, dora, emil)
