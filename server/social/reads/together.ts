@@ -123,7 +123,7 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
   }
 }
 
-/** Returns the first of several equal items. */
+/** Returns the item with the highest value. In a tie, the first one wins, since the lists start with the latest. */
 function findHighest<T>(items: readonly T[], value: (item: T) => number): T | null {
   return items.reduce<T | null>((best, item) => best === null || value(item) > value(best) ? item : best, null)
 }
