@@ -1,6 +1,6 @@
 import { computed, getCurrentScope, ref, shallowRef, type EffectScope, type Ref } from 'vue'
 import { isNetworkError, serverResponded } from '@/core/api'
-import { ignoreApiError, logUnexpectedError } from '@/core/faults'
+import { ignoreApiError, logUnexpectedError } from '@/core/logErrors'
 import { optimisticRecord, type OptimisticRecord } from '@/core/optimisticRecord'
 import { autoRefetchOnPage } from './autoRefetch'
 import { readerChanged } from './events'

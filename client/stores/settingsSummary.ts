@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { notificationSwitches, type Visibility, type WarningDisplay } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
 import { staleGuard } from '@/core/latest'
+import { ignoreApiError } from '@/core/logErrors'
 import { changedElsewhere, readerChanged } from './events'
 
 export { notificationSwitches as notificationSwitchKeys }

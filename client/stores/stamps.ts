@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { Day, Id, Month } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { dayKey, monthKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported } from './events'
 import { serverRecord, serverRecords } from './serverRecord'

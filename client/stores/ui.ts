@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { ApiError, isNetworkError } from '@/core/api'
 import { isChunkLoadError } from '@/core/chunkLoadError'
-import { logUnexpectedError } from '@/core/faults'
+import { logUnexpectedError } from '@/core/logErrors'
 import { dynamicKey, type MessageKey } from '@/i18n'
 import { readerChanged } from './events'
 

@@ -7,7 +7,7 @@ import { setClock } from '../../server/clock'
 import type { Db } from '../../server/db'
 import { badgeLevels, readingLog, reviews, stamps, userBooks } from '../../server/db/schema'
 import { percentOf } from '../../server/library/readingChanges'
-import { Calendar, ReadingDays, readingDays, type DayRule } from '../../server/streak'
+import { Calendar, ReadingDays, loadReadingDays, type DayRule } from '../../server/streak'
 import { parseRatedTitles, type DemoReader, type Review } from './reader'
 import { buildReadingHistory, type Reading, type DemoSession } from './readingHistory'
 import { SeededRandom } from './seededRandom'
@@ -60,7 +60,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   await importOldBooks(tx, imported.map(({ row }) => row), joined)
   for (const { title, row } of imported) if (!reviewed.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
 
-  const earned = earnedStamps(readings, (await readingDays(tx, userId)).ruleOn(today))
+  const earned = earnedStamps(readings, (await loadReadingDays(tx, userId)).ruleOn(today))
   readings.sort((a, b) => Number(lastOf(a).at) - Number(lastOf(b).at))
   // Current readings come last, even if their last session was long ago.
   const open = readings.filter(reading => !isFinished(reading))

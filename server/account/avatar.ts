@@ -5,7 +5,7 @@ import { pictures, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { notifyConnectedReaders } from '../social/updates'
-import { currentUser } from './currentUser'
+import { loadCurrentUser } from './currentUser'
 
 export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
   const picture = await preparePicture(await decodeJpeg(image), 'avatar')
@@ -14,7 +14,7 @@ export async function setAvatar(db: Db, userId: Id, image: string): Promise<Json
     await tx.update(users).set({ avatarId: await storePicture(tx, picture, userId) }).where(eq(users.id, userId))
     await notifyConnectedReaders(tx, userId)
   })
-  return currentUser(db, userId)
+  return loadCurrentUser(db, userId)
 }
 
 export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
@@ -22,7 +22,7 @@ export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<Current
     await deleteAvatar(tx, userId)
     await notifyConnectedReaders(tx, userId)
   })
-  return currentUser(db, userId)
+  return loadCurrentUser(db, userId)
 }
 
 async function deleteAvatar(tx: Db, userId: Id) {

@@ -41,7 +41,7 @@ const currentUserRecord = jsonObject<CurrentUser>({
   settings: settingsRecord,
 })
 
-export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
+export async function loadCurrentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   return requireFound(await queryJson<CurrentUser>(db, sql`
     select ${currentUserRecord} from users join reader_settings on user_id = users.id where users.id = ${userId}`))
 }
@@ -63,7 +63,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
       await notifyConnectedReaders(tx, id)
     }))
   }
-  return currentUser(db, id)
+  return loadCurrentUser(db, id)
 }
 
 /** Reports a taken email address or username with an error of its own. */

@@ -7,7 +7,7 @@ import { consumeRateLimit } from '../http/limits'
 import { sendWithRetries } from '../mail'
 import { interpolate, textsIn } from '../mail/texts'
 import type { Services } from '../services'
-import { localeOf } from './locale'
+import { loadLocale } from './locale'
 import { resetWrongPasswordCounts, hashPassword } from './passwords'
 import { setPassword } from './security'
 
@@ -23,7 +23,7 @@ export async function sendPasswordReset(services: Services, email: string) {
 
   const token = newToken()
   await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
-  const { greeting, passwordReset: { subject, text, unasked } } = textsIn(await localeOf(db, user.id))
+  const { greeting, passwordReset: { subject, text, unasked } } = textsIn(await loadLocale(db, user.id))
   const link = `${config.webOrigin}/reset-password?token=${token}`
   const paragraphs = [interpolate(greeting, { name: user.name }), text, link, unasked]
   await sendWithRetries(linkLifetimeMs, mail, { to: email, subject, text: paragraphs.join('\n\n') })

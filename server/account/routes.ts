@@ -9,7 +9,7 @@ import { ApiError } from '../http/errors'
 import { enforceRateLimit } from '../http/limits'
 import { megabyte, Routes } from '../http/routes'
 import { removeAvatar, setAvatar } from './avatar'
-import { changeProfile, changeSettings, currentUser, checkUsername } from './currentUser'
+import { changeProfile, changeSettings, loadCurrentUser, checkUsername } from './currentUser'
 import { markForErasure } from './erasure'
 import { endLoginSession, endLoginSessions, loadLoginSessions } from './loginSessions'
 import { confirmPasswordReset, sendPasswordReset } from './passwordReset'
@@ -47,7 +47,7 @@ account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmatio
 // The app sends this request at each start, so it also renews the cookie.
 account.reader('GET /me', {}, ({ db, config, reader, http }) => {
   renewCookie(config, http)
-  return currentUser(db, reader.id)
+  return loadCurrentUser(db, reader.id)
 })
 
 account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }) => changeProfile(db, reader, body))

@@ -5,7 +5,7 @@ import { queryJson, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { instant, jsonObject } from '../records/jsonObject'
-import { currentUser, translateNameConflicts } from './currentUser'
+import { loadCurrentUser, translateNameConflicts } from './currentUser'
 import { endLoginSessions } from './loginSessions'
 import { hashPassword } from './passwords'
 
@@ -24,7 +24,7 @@ export async function changeEmail(db: Db, userId: Id, email: string): Promise<Js
     // Reset links that were mailed to the former address must not give access any more.
     await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
   }))
-  return currentUser(db, userId)
+  return loadCurrentUser(db, userId)
 }
 
 export async function changePassword(db: Db, userId: Id, password: string, currentSessionId: Id) {

@@ -7,7 +7,7 @@ import { dayRules, readerSettings, users } from '../db/schema'
 import { startLoginSession } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import type { Services } from '../services'
-import { currentUser, translateNameConflicts } from './currentUser'
+import { loadCurrentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
 import { checkPassword, hashPassword } from './passwords'
 
@@ -59,5 +59,5 @@ export async function signIn(
 
 async function startSession({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
   const token = await startLoginSession(db, config, http, userId)
-  return { ...(await currentUser(db, userId)).parse(), ...token }
+  return { ...(await loadCurrentUser(db, userId)).parse(), ...token }
 }

@@ -7,7 +7,7 @@ import { firstRow, sqlArray, type Db } from '../db'
 import { finishedConditions, minutesRead, toHours } from '../figures'
 import { requireFound } from '../http/errors'
 import { daysTaken } from '../records/bookRecords'
-import { readingDays } from '../streak'
+import { loadReadingDays } from '../streak'
 import type { BadgeKey } from './definitions'
 import { isEarlyMorning, isNight } from './timesOfDay'
 
@@ -105,7 +105,7 @@ const figureGroups: FigureGroup[] = [
 
   {
     affectedBy: ['log'], keys: ['streak'],
-    load: async (db, reader) => ({ streak: (await readingDays(db, reader)).longestStreak() }),
+    load: async (db, reader) => ({ streak: (await loadReadingDays(db, reader)).longestStreak() }),
   },
   {
     affectedBy: ['log'], keys: ['hours'],

@@ -9,7 +9,7 @@ import { firstRow, sqlArray, rows, type Db } from '../db'
 import { badgeLevels } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { instant } from '../records/jsonObject'
-import { readingDays, type ReadingDays } from '../streak'
+import { loadReadingDays, type ReadingDays } from '../streak'
 import { badgeFigures } from './badgeFigures'
 import { badges, seasonIcon, seasonKey, parseSeasonKey, type VisibilitySetting } from './definitions'
 
@@ -27,7 +27,7 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
     select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
     from badge_levels where badge_levels.user_id = ${reader}`)
   const earned = new Map(levels.map(level => [level.key, level]))
-  const days = await readingDays(db, reader)
+  const days = await loadReadingDays(db, reader)
   const items = [
     ...await lastingBadges(db, reader, earned, days),
     ...await seasonBadges(db, reader, earned, days, today),

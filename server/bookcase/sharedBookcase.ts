@@ -7,7 +7,7 @@ import { userBooks, works } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { bookRecord, userBooksWithJoins, coverJoins, coverTint } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
-import { personById } from '../records/personRecord'
+import { personRecordById } from '../records/personRecord'
 import { relationTo } from '../social/people/friends'
 import { seesPerson, shownToEverybody, visibleRating } from '../visibility'
 import { loadShelvesWithVisibility } from './shelfVisibility'
@@ -146,7 +146,7 @@ export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Pro
       select json_build_object('books', count(*), 'shelves', ${shelves.length}::int,
         'pages', coalesce(sum(user_books.total_pages) filter (where user_books.status = 'read'), 0))
       from user_books where ${publicBooksOf(owner)})`,
-    owner: personById(sql`${owner}`),
+    owner: personRecordById(sql`${owner}`),
     relation: sql`${relationTo(viewer, sql`${owner}::uuid`)}`,
   })))
 }

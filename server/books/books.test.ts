@@ -8,7 +8,7 @@ import { editions, works } from '../db/schema'
 import { decodePicture } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
-import { compare } from './recognise'
+import { compareWithCatalogue } from './recognise'
 
 const server = useServer()
 const localDate = '2025-03-10'
@@ -156,8 +156,8 @@ it('compares a book only with works of the same author and year whose titles con
   }
   await addWork(server.db, 'Harbour: Another Year', { firstPublished: 2002 })
   const facts = { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2001 }
-  const { books: [book], works } = await compare(server.db, [facts], { longerOrShorter: true })
-  expect(book && works.ofSameYear(book).map(work => work.writtenTitle).sort())
+  const { books: [book], works } = await compareWithCatalogue(server.db, [facts], { longerOrShorter: true })
+  expect(book && works.findBySameAuthorAndYear(book).map(work => work.writtenTitle).sort())
     .toEqual(['Harbour: A Tale', 'Tales (Quiet Harbour)'])
 })
 

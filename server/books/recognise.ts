@@ -8,7 +8,7 @@ import type { WorkFacts } from './works'
  * Normalizes books for comparison and loads the works that may be the same. `longerOrShorter` also loads works of the
  * same author and year if one title contains the other.
  */
-export async function compare(
+export async function compareWithCatalogue(
   db: Db, facts: WorkFacts[], { longerOrShorter = false } = {},
 ): Promise<{ books: BookDescription[], works: WorkIndex }> {
   const books = await describeBooks(db, facts)

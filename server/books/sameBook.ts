@@ -62,7 +62,7 @@ export class WorkIndex {
   }
 
   /** Returns the works that the book's author published in the same year. */
-  ofSameYear(book: BookDescription): CatalogueWork[] {
+  findBySameAuthorAndYear(book: BookDescription): CatalogueWork[] {
     return this.withAnyKey(yearKeys(book))
   }
 

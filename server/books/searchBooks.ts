@@ -1,7 +1,7 @@
 import { isValidIsbn } from '@contract/isbn'
 import type { Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
-import { localeOf } from '../account/locale'
+import { loadLocale } from '../account/locale'
 import type { JsonText } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
@@ -64,7 +64,7 @@ async function searchOutsideToo(
   try {
     const { ids, covers } = await searchOutside(
       { ...context, isAwaited: true, ignoresOutage },
-      toCatalogueQuery(query.q), query.limit, await localeOf(db, reader.id))
+      toCatalogueQuery(query.q), query.limit, await loadLocale(db, reader.id))
     // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
     if (ignoresOutage) failedSearches.delete(reader.sessionId)
     else failedSearches.clear()

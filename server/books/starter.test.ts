@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { genres } from '@contract/keys'
 import type { SearchResponse } from '@contract/records'
 import { useServer } from '../testing'
-import { compare } from './recognise'
+import { compareWithCatalogue } from './recognise'
 import { loadStarterCatalogue, readStarterFile } from './starter'
 import series from './starter/series.json' with { type: 'json' }
 import widelyRead from './starter/widelyRead.json' with { type: 'json' }
@@ -60,7 +60,7 @@ const searches = [
 it('loads the starter catalogue only once, and finds its books with their covers', async () => {
   await loadStarterCatalogue(server.db)
   await loadStarterCatalogue(server.db)
-  const { books, works } = await compare(server.db, titlesFromOtherServices.map(line => {
+  const { books, works } = await compareWithCatalogue(server.db, titlesFromOtherServices.map(line => {
     const [title = '', name = ''] = line.split(' / ')
     return { title, authors: [{ name }] }
   }))

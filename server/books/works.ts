@@ -9,7 +9,7 @@ import { firstRow, type Db } from '../db'
 import type { Titles } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { creditAuthors } from './credits'
-import { compare } from './recognise'
+import { compareWithCatalogue } from './recognise'
 
 interface AuthorFacts {
   name: string
@@ -75,7 +75,7 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
-  const { books, works } = await compare(tx, facts)
+  const { books, works } = await compareWithCatalogue(tx, facts)
   const newWorks: IdentifiedWork[] = []
   const knownWorks: IdentifiedWork[] = []
   const ids = books.map((book, index) => {

@@ -4,7 +4,7 @@ import type { ChallengeOverview, Day, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import type { Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
-import { readingDays } from '../streak'
+import { loadReadingDays } from '../streak'
 import { completedOn, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
 import { daysLeft, tasksOfSeason } from './season'
 import { storedChallenges } from './storedChallenges'
@@ -41,6 +41,6 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
     badgesEarned: await db.$count(
       db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),
     streakKind,
-    currentStreak: (await readingDays(db, reader)).streakOfKind(streakKind, today),
+    currentStreak: (await loadReadingDays(db, reader)).streakOfKind(streakKind, today),
   }
 }

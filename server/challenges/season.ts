@@ -10,7 +10,7 @@ import { requireFound } from '../http/errors'
 import { bookBrief, userBooksWithJoins, isShareable } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { ReadingDays, readingDays } from '../streak'
+import { ReadingDays, loadReadingDays } from '../streak'
 import { seasonFactsOfFriends, seasonFactsOfReader, type SeasonFacts } from './seasonFacts'
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
@@ -65,7 +65,7 @@ export async function tasksOfSeasons(
 }
 
 export async function tasksOfSeason(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
-  return requireFound((await tasksOfSeasons(db, reader, [span], await readingDays(db, reader), today))[0])
+  return requireFound((await tasksOfSeasons(db, reader, [span], await loadReadingDays(db, reader), today))[0])
 }
 
 export async function countCompletedTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
@@ -108,7 +108,7 @@ async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Da
   const participants: { id: Id, done: number }[] = []
   for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
     // A friend with too few stamps can't have completed the streak task, so their days aren't needed.
-    const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
+    const days = facts.stamps < targets.streak ? noDays : await loadReadingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))
     if (done) participants.push({ id: facts.reader, done })
   }

@@ -1,7 +1,7 @@
 import { getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { PgTimestamp, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Day, Id } from '@contract/records'
-import { currentUser } from '../account/currentUser'
+import { loadCurrentUser } from '../account/currentUser'
 import { now } from '../clock'
 import { queryJsonList, queryJson, rows, type Db } from '../db'
 import {
@@ -13,7 +13,7 @@ import {
 import { requireFound } from '../http/errors'
 import { titleForViewer, titleJoins } from '../records/bookRecords'
 import { instant, jsonObject } from '../records/jsonObject'
-import { settingsPage } from '../settings/preferences'
+import { loadSettingsPage } from '../settings/preferences'
 import { isFindableByContacts } from '../social/people/findPeople'
 import { seesPerson } from '../visibility'
 import { stampRows } from './stamps'
@@ -209,13 +209,13 @@ async function exportFeedback(db: Db, reader: Id): Promise<string> {
 export async function exportJson(db: Db, reader: Id, today: Day): Promise<string> {
   const parts: Record<string, string> = {
     exportedAt: JSON.stringify(now()),
-    profile: (await currentUser(db, reader)).text,
+    profile: (await loadCurrentUser(db, reader)).text,
     account: requireFound(await queryJson(db, sql`select ${account} from users where id = ${reader}`)).text,
     settings: requireFound(await queryJson(db, sql`
       select ${allColumns(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
-    notifications: (await settingsPage(db, reader, 'notifications')).text,
-    privacy: (await settingsPage(db, reader, 'privacy')).text,
-    warnings: (await settingsPage(db, reader, 'warnings')).text,
+    notifications: (await loadSettingsPage(db, reader, 'notifications')).text,
+    privacy: (await loadSettingsPage(db, reader, 'privacy')).text,
+    warnings: (await loadSettingsPage(db, reader, 'warnings')).text,
     stamps: JSON.stringify(await stampRows(db, reader, today)),
     feedback: await exportFeedback(db, reader),
   }

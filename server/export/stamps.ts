@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Day, DayStamp, Id } from '@contract/records'
 import { firstRow, rows, type Db } from '../db'
-import { calendar } from '../streak'
+import { loadCalendar } from '../streak'
 
 interface ExportedStamp extends DayStamp {
   /** The title of the book that was read on that day. */
@@ -13,7 +13,7 @@ export async function stampRows(db: Db, reader: Id, today: Day): Promise<Exporte
   const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)
   if (!firstStamp?.day) return []
-  const stampCalendar = await calendar(db, reader, firstStamp.day, today)
+  const stampCalendar = await loadCalendar(db, reader, firstStamp.day, today)
   const books = await rows<{ id: Id, title: string }>(db, sql`
     select user_books.id, title from user_books where user_id = ${reader}`)
   const titles = new Map(books.map(({ id, title }) => [id, title]))

@@ -12,7 +12,7 @@ import { libraryTransaction } from '../library/readings'
 import { userBooksWithJoins, titleForViewer, titleJoins, userBookRecord } from '../records/bookRecords'
 import { instant } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { calendar } from '../streak'
+import { loadCalendar } from '../streak'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
 const lastReadFirst = sql`user_books.last_read_at desc nulls last, user_books.started_on desc nulls last,
@@ -22,7 +22,7 @@ export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
   const monday = mondayOf(date)
   const sunday = addDays(monday, 6)
   const year = Number(date.slice(0, 4))
-  const week = await calendar(db, reader, monday, sunday)
+  const week = await loadCalendar(db, reader, monday, sunday)
   const reading = await queryJsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)

@@ -12,7 +12,7 @@ import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
 import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
-import { move } from '../library/readingChanges'
+import { statusChange } from '../library/readingChanges'
 import { libraryTransaction, notifyFellowReaders } from '../library/readings'
 import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
@@ -277,8 +277,8 @@ const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function changedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const statusChange = move({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
-  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...statusChange }
+  const progressFields = statusChange({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
+  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...progressFields }
   const newGaveUpAt = status === 'dnf' ? now() : null
   return {
     id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex, progressPage, percent,

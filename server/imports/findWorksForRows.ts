@@ -1,5 +1,5 @@
 import type { Id } from '@contract/records'
-import { compare, searchKeys } from '../books/recognise'
+import { compareWithCatalogue, searchKeys } from '../books/recognise'
 import { normalizeTitle, type BookDescription, type WorkIndex } from '../books/sameBook'
 import { volumePattern } from '../books/titleWords'
 import type { WorkFacts } from '../books/works'
@@ -16,7 +16,7 @@ export interface Match {
 
 /** Returns the work of each row, or null if there is no certain match. */
 export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Match | null)[]> {
-  const { books, works } = await compare(db, rows.map(toWorkFacts))
+  const { books, works } = await compareWithCatalogue(db, rows.map(toWorkFacts))
   return books.map(book => {
     const work = works.find(book)
     return work ? { workId: work.id, hasTitle: work.titles.includes(book.title) } : null
@@ -25,7 +25,7 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
 
 /** Looks for a probable match, which the reader should review. Otherwise, title and author suffice for a new work. */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
-  const { books: [book], works } = await compare(db, [toWorkFacts(row)], { longerOrShorter: true })
+  const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { longerOrShorter: true })
   const similarWork = book && await findSimilarWork(db, row, book, works)
   if (similarWork) return { state: 'review', workId: similarWork }
   const title = withoutGenericSubtitle(row.title)
@@ -51,7 +51,7 @@ async function findSimilarWork(
   db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
 ): Promise<Id | undefined> {
   const looseMatch = works.findLoosely(book)
-  const candidates = isPartOrCollection(row) ? [] : works.ofSameYear(book)
+  const candidates = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
   const shortTitles = [row.title, ...candidates.map(work => work.writtenTitle)]
     .map(title => shorterTitles(title, row.series))
   const keys = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)

@@ -2,7 +2,7 @@ import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
-import { forgetAway, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
+import { clearOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
 import { fetchCovers, searchOutside, type CatalogueQuery } from '../books/outsideCatalogue/searchOutside'
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
@@ -33,7 +33,7 @@ export async function startMatching(context: CatalogueContext, jobId: Id, { isMa
 
 /** Retries at the reader's request, even if the outside catalogue was unavailable a moment ago. */
 export async function retryNow(context: CatalogueContext, jobId: Id) {
-  await forgetAway(context.db)
+  await clearOutage(context.db)
   await startMatching(context, jobId, { isManual: true })
 }
 

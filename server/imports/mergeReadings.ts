@@ -2,7 +2,7 @@ import { daysBetween } from '@contract/days'
 import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
-import { move, blankReading } from '../library/readingChanges'
+import { statusChange, blankReading } from '../library/readingChanges'
 import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
 
 // Examples in the comments below: stored readings + readings in the file → result
@@ -172,7 +172,7 @@ export function newReadingColumns(reading: ReadingFacts, pages: number | null, t
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
-    ...move({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
+    ...statusChange({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
     // Replaces the dates that `move` makes up, since they would distort the statistics.
     ...reading,
     addedOn,

@@ -20,10 +20,10 @@ test('notifies the members of a shared read of progress, a finish, a reread and 
 
   const notified: string[] = []
   for (const { id, username } of [ada, bo, cy, eve]) {
-    const hear = (event: LiveEvent) => {
+    const send = (event: LiveEvent) => {
       if (event.kind === 'update' && event.groupReadId === readId) notified.push(username)
     }
-    server.services.eventStreams.add({ readerId: id, sessionId: '', hear, end: () => {} })
+    server.services.eventStreams.add({ readerId: id, sessionId: '', send, end: () => {} })
   }
   const expectNotifications = async (change: () => Promise<unknown>) => {
     notified.length = 0

@@ -8,14 +8,14 @@ import { todayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
-import { calendar, awardStamps } from '../streak'
+import { loadCalendar, awardStamps } from '../streak'
 import { isNewPosition, latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
-import { move, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
+import { statusChange, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading, userBook } from './readings'
 
 /** Reading a TBR or paused book changes its status to `reading`. */
 export function statusChangeOnProgress(reading: Reading, today: string): ReadingChange {
-  return reading.status === 'tbr' || reading.status === 'paused' ? move(reading, 'reading', today) : {}
+  return reading.status === 'tbr' || reading.status === 'paused' ? statusChange(reading, 'reading', today) : {}
 }
 
 /** New log entries of a finished book also affect bingo cards, which have a square for books read at night. */
@@ -73,5 +73,5 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
 
 export async function progressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {
   const book = await userBook(tx, reader, id)
-  return { userBook: book.parse(), today: (await calendar(tx, reader, today)).status(today) }
+  return { userBook: book.parse(), today: (await loadCalendar(tx, reader, today)).status(today) }
 }

@@ -21,7 +21,7 @@ export function percentOf(page: number, pageTotal: number | null): number | null
 }
 
 /** The columns that change with the status of a reading. */
-export function move(reading: ReadingState, to: Status, today: Day): ReadingChange {
+export function statusChange(reading: ReadingState, to: Status, today: Day): ReadingChange {
   if (to === reading.status) return {}
   return {
     status: to,

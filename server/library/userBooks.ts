@@ -11,7 +11,7 @@ import { ApiError, requireFound } from '../http/errors'
 import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
 import { preserveFinishesBeforeReread, preserveFinishOfReading } from '../social/reads/finishes'
 import { notifyFriends } from '../social/updates'
-import { move, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
+import { statusChange, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
 import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, userBook } from './readings'
 
 /** Latest use first, but a reread before older readings. userBooksWithJoins() joins the newest reading as `mine`. */
@@ -53,7 +53,7 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
     .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId)))
   if (existingReadings.length) return existingReadings.find(({ id }) => id === book.id)?.id ?? null
 
-  const statusColumns = move(
+  const statusColumns = statusChange(
     { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
   const [added] = await tx.insert(userBooks).values({
     id: book.id,
@@ -97,7 +97,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     const reading = await requireOwnReading(tx, reader, id)
     const { localDate, status, pageCount, ...fields } = input
     const change: ReadingChange = {
-      ...(status && move(reading, status, localDate)),
+      ...(status && statusChange(reading, status, localDate)),
       ...fields,
     }
     if (pageCount !== undefined) Object.assign(change, pageCountChange({ ...reading, ...change }, pageCount))

@@ -36,7 +36,7 @@ function receiversOf(event: LiveEvent) {
 interface EventStream {
   readerId: Id
   sessionId: Id
-  hear: (event: LiveEvent) => void
+  send: (event: LiveEvent) => void
   end: () => void
 }
 
@@ -61,7 +61,7 @@ export async function openEventStreams(database: Database): Promise<EventStreams
         continue
       }
       const hasCausedEvent = event.kind === 'changed' && event.by === stream.sessionId
-      if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.hear(event)
+      if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.send(event)
     }
   }
 

@@ -44,7 +44,7 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams
       lastWrite = lastWrite.then(() => writeEvent(stream, db, reader.id, event)).catch(end)
     }
 
-    const remove = streams.add({ readerId: reader.id, sessionId: reader.sessionId, hear: send, end })
+    const remove = streams.add({ readerId: reader.id, sessionId: reader.sessionId, send: send, end })
     const keepAliveTimer = setInterval(() => void stream.write(': keep\n\n'), keepAliveMs)
     stream.onAbort(end)
     try {

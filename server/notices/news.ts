@@ -6,9 +6,9 @@ import { sqlArray, rows, type Db } from '../db'
 import { interpolate, pluralize, textsIn } from '../mail/texts'
 import { titleIn } from '../records/bookRecords'
 import type { Services } from '../services'
-import { invitationsSince } from '../social/overview'
+import { loadInvitationsSince } from '../social/overview'
 import { findMember, loadSharedReads } from '../social/reads/sharedReads'
-import { talkByTopic, talkTopics } from '../social/reads/talk'
+import { loadTalkByTopic, buildTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
 import { maxMailsPerDay, findRecipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
@@ -43,7 +43,7 @@ const buddyClub: NewsSource = {
       where member.user_id = reader and member.status = 'joined' and author_id <> reader and ${isInNewsWindow('messages.created_at')}
         and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
   async load(db, reader) {
-    const invitations = (await invitationsSince(db, reader.id, reader.since)).parse()
+    const invitations = (await loadInvitationsSince(db, reader.id, reader.since)).parse()
     const invitationLines = invitations.map(invitation => invitationLine(reader, invitation))
     const news = [...invitationLines, ...await loadTalkLines(db, reader)]
     const [first] = news
@@ -81,7 +81,7 @@ async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<
     group_reads.ended_at is null and group_reads.id = any(${sqlArray([...newTopicsByRead.keys()], 'uuid')})`)
   const lines: NewsLine[] = []
   for (const read of reads) {
-    const topics = talkTopics(read, findMember(read, id), await talkByTopic(db, id, read.id))
+    const topics = buildTopics(read, findMember(read, id), await loadTalkByTopic(db, id, read.id))
     const newTopics = newTopicsByRead.get(read.id)
     const hasUnreadNews = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
     if (!hasUnreadNews) continue

@@ -5,7 +5,7 @@ import { firstRow, type Db } from '../db'
 import { requireFound } from '../http/errors'
 import { pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
-import { calendar } from '../streak'
+import { loadCalendar } from '../streak'
 import { maxMailsPerDay, findRecipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
@@ -40,7 +40,7 @@ export async function sendReminders(services: Services) {
 async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
   const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))
-  const readerCalendar = await calendar(db, id, day)
+  const readerCalendar = await loadCalendar(db, id, day)
   const streak = readerCalendar.days.streakOfKind(kind, day)
   const survivesToday = readerCalendar.days.streakOfKind(kind, addDays(day, 1)) > 0
   if (!streak || survivesToday) return null

@@ -2,7 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import { notificationSwitches, type Locale, type NotificationSwitch } from '@contract/keys'
 import type { Id } from '@contract/records'
-import { localeOf } from '../account/locale'
+import { loadLocale } from '../account/locale'
 import type { Config } from '../config'
 import type { Db } from '../db'
 import { secrets } from '../db/schema'
@@ -49,5 +49,5 @@ export async function unsubscribe(db: Db, token: string) {
 /** The language for the page that the link opens. */
 export async function loadTokenLocale(db: Db, token: string): Promise<Locale | null> {
   const { reader } = await verifyToken(db, token)
-  return localeOf(db, reader)
+  return loadLocale(db, reader)
 }

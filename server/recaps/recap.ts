@@ -2,13 +2,13 @@ import { sql } from 'drizzle-orm'
 import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
 import { firstRow, rows, type Db } from '../db'
 import { userBooksWithJoins, coverUrl, isShareable } from '../records/bookRecords'
-import { calendar, hasReadingActivity } from '../streak'
+import { loadCalendar, hasReadingActivity } from '../streak'
 
 interface RecapQuery { date: Day, today: Day, from?: Day }
 
 export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuery): Promise<RecapDay> {
   const firstDay = from ?? date
-  const period = await calendar(db, reader, firstDay, date)
+  const period = await loadCalendar(db, reader, firstDay, date)
   const totals = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
     select count(distinct coalesce(part_of, id)) filter (where seconds > 0)::int as sessions,
       count(distinct day)::int as "daysRead"

@@ -9,7 +9,7 @@ import {
 } from '../figures'
 import type { Reader } from '../http/access'
 import { bookBrief, userBooksWithJoins, coverUrl } from '../records/bookRecords'
-import { readingDays } from '../streak'
+import { loadReadingDays } from '../streak'
 import { chosenTop5Books } from './top5'
 
 export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
@@ -28,7 +28,7 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
     genres: genreShares(books).map(({ key, percent }) => ({ genre: key, percent })),
     topMonths: topMonths(months),
     perMonth: months,
-    longestStreak: (await readingDays(db, reader)).longestStreak(period.from, period.to),
+    longestStreak: (await loadReadingDays(db, reader)).longestStreak(period.from, period.to),
     fastest: await loadBookBrief(db, reader, fastest(books)),
     thickest: await loadBookBrief(db, reader, thickest(books)),
     topAuthor: favouriteAuthor(books),

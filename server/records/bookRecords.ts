@@ -75,7 +75,7 @@ export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<B
 export const bookRecord = bookRecordWithTitle(titleForViewer)
 
 /** The record of a work as a subquery, for queries without `works`. */
-export function bookById(workId: SQLWrapper, viewer: Viewer) {
+export function bookRecordById(workId: SQLWrapper, viewer: Viewer) {
   return sql<Book>`(select ${bookRecord} from works ${viewerJoins(viewer)} where works.id = ${workId})`
 }
 

@@ -15,6 +15,6 @@ export const personRecord = jsonObject<Person>({
 })
 
 /** The record of a person as a subquery, for queries without `users`. */
-export function personById(id: SQLWrapper) {
+export function personRecordById(id: SQLWrapper) {
   return sql<Person>`(select ${personRecord} from users where users.id = ${id})`
 }

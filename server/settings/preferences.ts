@@ -40,7 +40,7 @@ interface SettingsPages {
   warnings: WarningPrefs
 }
 
-export async function settingsPage<Page extends keyof SettingsPages>(
+export async function loadSettingsPage<Page extends keyof SettingsPages>(
   db: Db, userId: Id, page: Page,
 ): Promise<JsonText<SettingsPages[Page]>> {
   return requireFound(await queryJson<SettingsPages[Page]>(db, sql`select ${pageRecords[page]} from reader_settings where user_id = ${userId}`))

@@ -3,32 +3,32 @@ import { writeSettings } from '../db/write'
 import { megabyte, Routes } from '../http/routes'
 import { notifyFriends } from '../social/updates'
 import { storeFeedback } from './feedback'
-import { settingsPage } from './preferences'
+import { loadSettingsPage } from './preferences'
 
 export const settings = new Routes()
 
-settings.reader('GET /me/notifications', {}, ({ db, reader }) => settingsPage(db, reader.id, 'notifications'))
+settings.reader('GET /me/notifications', {}, ({ db, reader }) => loadSettingsPage(db, reader.id, 'notifications'))
 
 settings.reader('PATCH /me/notifications', { body: input.notificationsChange }, async ({ db, reader, body }) => {
   await writeSettings(db, reader.id, body)
-  return settingsPage(db, reader.id, 'notifications')
+  return loadSettingsPage(db, reader.id, 'notifications')
 })
 
-settings.reader('GET /me/privacy', {}, ({ db, reader }) => settingsPage(db, reader.id, 'privacy'))
+settings.reader('GET /me/privacy', {}, ({ db, reader }) => loadSettingsPage(db, reader.id, 'privacy'))
 
 settings.reader('PATCH /me/privacy', { body: input.privacyChange }, ({ db, reader, body }) =>
   db.transaction(async tx => {
     await writeSettings(tx, reader.id, body)
     await notifyFriends(tx, reader.id)
-    return settingsPage(tx, reader.id, 'privacy')
+    return loadSettingsPage(tx, reader.id, 'privacy')
   }))
 
-settings.reader('GET /me/warning-prefs', {}, ({ db, reader }) => settingsPage(db, reader.id, 'warnings'))
+settings.reader('GET /me/warning-prefs', {}, ({ db, reader }) => loadSettingsPage(db, reader.id, 'warnings'))
 
 settings.reader('PATCH /me/warning-prefs', { body: input.warningsChange }, async ({ db, reader, body }) => {
   const { display: warningDisplay, ...others } = body
   await writeSettings(db, reader.id, { warningDisplay, ...others })
-  return settingsPage(db, reader.id, 'warnings')
+  return loadSettingsPage(db, reader.id, 'warnings')
 })
 
 settings.reader('POST /feedback', { body: input.feedbackInput, bodyLimit: 6 * megabyte, limit: 'feedback' },

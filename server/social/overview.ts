@@ -4,9 +4,9 @@ import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/re
 import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { users } from '../db/schema'
 import { requireFound } from '../http/errors'
-import { bookById } from '../records/bookRecords'
+import { bookRecordById } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
-import { personById, personRecord } from '../records/personRecord'
+import { personRecordById, personRecord } from '../records/personRecord'
 import { isFriend, seesPerson } from '../visibility'
 import { currentBook } from './people/friends'
 import { openRecommendations } from './people/recommendations'
@@ -56,13 +56,13 @@ const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
     groupReadId: sql`read_id`,
     clubId: sql`club_id`,
     clubName: sql`(select name from clubs where id = of_club)`,
-    book: bookById(sql`invitations.work_id`, reader),
+    book: bookRecordById(sql`invitations.work_id`, reader),
     startsOn: sql`starts_on`,
-    from: personById(sql`person`),
+    from: personRecordById(sql`person`),
   })} order by invited_at desc, read_id, of_club), '[]')
   from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
-export async function invitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
+export async function loadInvitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
   return requireFound(await queryJson<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
 }
 

@@ -50,7 +50,7 @@ const listen = ({ id }: TestReader, name: string, sessionId: string) => server.s
   readerId: id,
   sessionId,
   end: () => {},
-  hear: event => {
+  send: event => {
     const isAboutRead = 'groupReadId' in event && readPath.endsWith(String(event.groupReadId))
     receivedEvents.push([name, event.kind, ...isAboutRead ? ['read'] : []].join(' '))
   },
@@ -62,7 +62,7 @@ afterEach(() => removeListeners.forEach(remove => remove()))
 async function waitForAllEvents(): Promise<string[]> {
   const listener = randomUUID()
   await new Promise<void>(resolve => {
-    const stream = { readerId: listener, sessionId: listener, end: () => {}, hear: () => resolve() }
+    const stream = { readerId: listener, sessionId: listener, end: () => {}, send: () => resolve() }
     removeListeners.push(server.services.eventStreams.add(stream))
     void server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: [listener] }))
   })

@@ -9,11 +9,11 @@ import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { userBooksWithJoins, coverTint, coverUrl } from '../records/bookRecords'
-import { calendar, hasReadingActivity } from '../streak'
+import { loadCalendar, hasReadingActivity } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const period = await calendar(db, reader, firstDay, lastDay)
+  const period = await loadCalendar(db, reader, firstDay, lastDay)
   const days = period.stamps(firstDay, lastDay, today)
   return {
     days,
@@ -31,7 +31,7 @@ function requireDay(day: string) {
 
 export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
   requireDay(day)
-  const period = await calendar(db, reader.id, day)
+  const period = await loadCalendar(db, reader.id, day)
   const { minutes, userBookId } = period.summaryOn(day)
   const today = todayIn(reader.timeZone)
   const isStamped = period.days.isStamped(day)

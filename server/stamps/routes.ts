@@ -1,7 +1,7 @@
 import type { StampCollection } from '@contract/records'
 import * as input from '@contract/requests/stamps'
 import { Routes } from '../http/routes'
-import { readingDays } from '../streak'
+import { loadReadingDays } from '../streak'
 import { chooseDayBook, stampDay, stampMonth } from './card'
 
 export const stamps = new Routes()
@@ -10,7 +10,7 @@ stamps.reader('GET /stamps', { query: input.monthQuery }, ({ db, reader, query }
   stampMonth(db, reader.id, query.month, query.today))
 
 stamps.reader('GET /stamps/collection', {}, async ({ db, reader }): Promise<StampCollection> =>
-  ({ style: (await readingDays(db, reader.id)).style }))
+  ({ style: (await loadReadingDays(db, reader.id)).style }))
 
 stamps.reader('GET /stamps/:date', {}, ({ db, reader, params }) => stampDay(db, reader, params.date))
 

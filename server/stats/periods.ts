@@ -9,7 +9,7 @@ import {
   sharesFromCounts, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
 import { requireFound } from '../http/errors'
-import { hasReadingActivity, readingDays } from '../streak'
+import { hasReadingActivity, loadReadingDays } from '../streak'
 
 const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
@@ -54,7 +54,7 @@ async function monthStreak(
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
   const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
     select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
-  const days = await readingDays(db, reader)
+  const days = await loadReadingDays(db, reader)
   const streak = month < today.slice(0, 7)
     ? days.longestStreakOfKind(streakKind, `${month}-01`, `${month}-${daysInMonth(month)}`)
     : days.streakOfKind(streakKind, today)

@@ -5,7 +5,7 @@ import { utcDay } from '../clock'
 import { firstRow, type Db } from '../db'
 import { dayRules, stamps } from '../db/schema'
 import { writeSettings } from '../db/write'
-import { calendar } from './calendar'
+import { loadCalendar } from './calendar'
 import type { DayRule } from './readingDays'
 
 /**
@@ -13,7 +13,7 @@ import type { DayRule } from './readingDays'
  * days are checked as well: if a page is corrected, pages can move from one day to another, which then earns a stamp.
  */
 export async function awardStamps(tx: Db, reader: Id, since: Day) {
-  const { daysMissingStamp } = await calendar(tx, reader, since, addDays(utcDay(), 1))
+  const { daysMissingStamp } = await loadCalendar(tx, reader, since, addDays(utcDay(), 1))
   if (!daysMissingStamp.length) return
   await tx.insert(stamps).values(daysMissingStamp.map(day => ({ userId: reader, day }))).onConflictDoNothing()
 }

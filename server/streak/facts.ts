@@ -6,7 +6,7 @@ import { mainGenre } from '../records/bookRecords'
 import { ReadingDays, type DayRule } from './readingDays'
 
 /** Loads a reader's stamps and rules, from which streaks and days off are calculated. */
-export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
+export async function loadReadingDays(db: Db, reader: Id): Promise<ReadingDays> {
   // Ten years of stamps load fastest as one string.
   const facts = await firstRow<{ style: StampStyle, stamps: string, rules: DayRule[] | null }>(db, sql`select
     (select stamp_style from reader_settings where reader_settings.user_id = ${reader}) as style,

@@ -1,8 +1,8 @@
 // All stamps, streaks and days off are calculated here.
 
-export { calendar, Calendar, thresholdMinutes } from './calendar'
+export { loadCalendar, Calendar, thresholdMinutes } from './calendar'
 export { changeDayRules, awardStamps } from './earning'
-export { dayMinutes, daySummaries, hasReadingActivity, readingDays } from './facts'
+export { dayMinutes, daySummaries, hasReadingActivity, loadReadingDays } from './facts'
 export type { DaySummary } from './facts'
 export { ReadingDays } from './readingDays'
 export type { DayRule } from './readingDays'

@@ -7,7 +7,7 @@ import { firstRow, type Db } from '../db'
 import { hasValues, writeSettings } from '../db/write'
 import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { changeDayRules, readingDays } from '.'
+import { changeDayRules, loadReadingDays } from '.'
 
 interface StreakSettings {
   kind: StreakKind
@@ -22,7 +22,7 @@ export async function streakStatus(db: Db, reader: Id, today: Day): Promise<Stre
     select streak_kind as kind, threshold, freezes, reminder_enabled as "reminderEnabled",
       reminder_time as "reminderTime"
     from reader_settings where reader_settings.user_id = ${reader}`))
-  const days = await readingDays(db, reader)
+  const days = await loadReadingDays(db, reader)
   return {
     ...settings,
     current: days.streakOfKind(settings.kind, today),

@@ -1,5 +1,5 @@
 import { ApiError } from '@/core/api'
-import { ignoreApiError, logUnexpectedError } from '@/core/faults'
+import { ignoreApiError, logUnexpectedError } from '@/core/logErrors'
 
 /** The reason why the app can't start: the device is offline, or the server is down. */
 export type LaunchFailure = 'offline' | 'down'

@@ -1,5 +1,5 @@
 import { preloadCovers } from '@/core/coverUrls'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { isNative } from '@/core/platform'
 import { translator } from '@/i18n'
 import { router } from '@/router'

@@ -1,4 +1,4 @@
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 
 const maxIdleWaitMs = 2000
 const fallbackDelayMs = 200

@@ -1,4 +1,4 @@
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { handleBackButton } from './backButton'
 import { manageKeyboard } from './keyboard'
 import { openDeepLinks } from './links'

@@ -2,7 +2,7 @@ import { START_LOCATION, type RouteLocationNormalized, type RouteMeta } from 'vu
 import { appError } from '@/app/appError'
 import { launchLayer } from '@/app/launch/layer'
 import { serverResponded } from '@/core/api'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { rememberInvitation } from '@/core/shareLinks'
 import { lastReaderId, readerKey } from '@/core/signIn'
 import { router } from '@/router'

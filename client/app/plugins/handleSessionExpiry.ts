@@ -1,5 +1,5 @@
 import { sessionExpired } from '@/core/api'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { isSignOutPending } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'

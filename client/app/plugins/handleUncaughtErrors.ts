@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { crashMessage } from '@/core/crashLog'
-import { logUnexpectedError } from '@/core/faults'
+import { logUnexpectedError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
 
 const repeatAfterMs = 3000

@@ -1,6 +1,6 @@
 import { useDocumentVisibility, useIdle } from '@vueuse/core'
 import { watch } from 'vue'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { booksChanged, changedElsewhere } from '@/stores/events'

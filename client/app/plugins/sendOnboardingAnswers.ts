@@ -1,4 +1,4 @@
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
 import { router } from '@/router'
 import { changedElsewhere } from '@/stores/events'

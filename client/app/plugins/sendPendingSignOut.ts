@@ -1,4 +1,4 @@
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { isSignOutPending } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { retryWhenOnline } from './retryWhenOnline'

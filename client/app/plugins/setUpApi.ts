@@ -1,7 +1,7 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { networkFailed, onlineAgain, serverResponded, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { isNative } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { useBuildStore } from '@/stores/build'

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import type { Id } from '@contract/records'
 import { call } from '@/core/call'
-import { logUnexpectedError } from '@/core/faults'
+import { logUnexpectedError } from '@/core/logErrors'
 import { useAuthStore } from '@/stores/auth'
 
 const deviceTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone

@@ -1,7 +1,7 @@
 import { onMounted, shallowRef } from 'vue'
 import type { ShelfPrivacy, UserBook } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 

@@ -1,7 +1,7 @@
 import { computed, inject, ref, shallowRef } from 'vue'
 import type { HomeData } from '@contract/records'
-import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
+import { ignoreApiError } from '@/core/logErrors'
 import { useAuthStore } from '@/stores/auth'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'

@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useAutoRefetch } from '@/stores/autoRefetch'

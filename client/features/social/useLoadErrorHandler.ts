@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useSocialStore } from '@/stores/social'
 
 /** Handles a failed load. Pages without data show the error themselves, so only others need a message. */

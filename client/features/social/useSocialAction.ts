@@ -1,5 +1,5 @@
 import { ApiError } from '@/core/api'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useSocialStore } from '@/stores/social'
 import { useAction } from '@/stores/useAction'
 import { retryOnce } from '@/stores/withIdempotencyKey'

@@ -42,7 +42,7 @@ async function recordOutage(db: Db) {
 }
 
 /** Allows requests again before the recorded outage has expired. */
-export async function forgetAway(db: Db) {
+export async function clearOutage(db: Db) {
   await db.execute(sql`delete from job_runs where name = ${outageJobName}`)
 }
 

@@ -4,7 +4,7 @@ import { runInBackground, isShuttingDown, waitUpTo } from '../../background'
 import { ago, hour, minute, now } from '../../clock'
 import { firstRow, sqlArray, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
-import { compare } from '../recognise'
+import { compareWithCatalogue } from '../recognise'
 import { addWorks } from '../works'
 import { fetchFromCatalogue, hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from './client'
 import { fetchCover } from './covers'
@@ -128,7 +128,8 @@ async function findWork(context: CatalogueContext, { id, title, author }: KnownW
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)
   const results = response?.docs ?? []
-  const { books, works: knownWorks } = await compare(context.db, results.map(result => factsOfWork(result)))
+  const facts = results.map(result => factsOfWork(result))
+  const { books, works: knownWorks } = await compareWithCatalogue(context.db, facts)
   const match = results[books.findIndex(book => knownWorks.find(book)?.id === id)]
   if (!match) return null
   await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(match), id }]))

@@ -9,7 +9,7 @@ import { timeline } from '../reads/schedule'
 import { buildSharedReadCard } from '../reads/sharedReadCard'
 import { buildReadMember } from '../reads/sharedReadPage'
 import { findMember, loadSharedReads } from '../reads/sharedReads'
-import { talkByTopic, talkTopics } from '../reads/talk'
+import { loadTalkByTopic, buildTopics } from '../reads/talk'
 import { loadPolls } from './polls'
 
 interface ClubMember {
@@ -40,7 +40,7 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
   const viewerInRead = read && findMember(read, reader)
   const isReading = viewerInRead?.status === 'joined'
   const topics = read
-    ? talkTopics(read, isReading ? viewerInRead : undefined, await talkByTopic(db, reader, read.id))
+    ? buildTopics(read, isReading ? viewerInRead : undefined, await loadTalkByTopic(db, reader, read.id))
     : []
   const [general, ...weeks] = isReading ? topics : topics.map(hideMessages)
 

@@ -4,7 +4,7 @@ import type { PollInput } from '@contract/requests/social'
 import { firstRow, queryJsonList, sqlArray, type Db, type JsonText } from '../../db'
 import { pollOptions, polls, pollVotes, works } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
-import { bookById } from '../../records/bookRecords'
+import { bookRecordById } from '../../records/bookRecords'
 import { jsonObject } from '../../records/jsonObject'
 import { notifyClub } from '../updates'
 import { closePoll, lockClub, requireClubMember, requireOwner } from './clubs'
@@ -27,7 +27,7 @@ export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
       options: sql`(
         select json_agg(${jsonObject<PollOption>({
           id: pollOptions.id,
-          book: bookById(pollOptions.workId, reader),
+          book: bookRecordById(pollOptions.workId, reader),
           percent: sql`coalesce(round(
             100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${totalVotes}, 0)), 0)::int`,
         })} order by poll_options.place)

@@ -8,7 +8,7 @@ import { requireFound } from '../../http/errors'
 import { bookRecord, viewerJoins } from '../../records/bookRecords'
 import { instant, jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { readingDays } from '../../streak'
+import { loadReadingDays } from '../../streak'
 import { seesPerson, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
 import { isFinishedByAll, findMember, type SharedRead } from '../reads/sharedReads'
 import { booksFinishedTogether, loadReadsOfBoth } from '../reads/together'
@@ -38,7 +38,7 @@ export async function loadPersonProfile(db: Db, reader: Id, username: string, to
     ...facts,
     year,
     booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, limitToYear({}, year)) : null,
-    streak: showsProgress ? (await readingDays(db, id)).streak(personToday) : null,
+    streak: showsProgress ? (await loadReadingDays(db, id)).streak(personToday) : null,
     reading: showsReading ? await loadCurrentBooks(db, reader, id, showsProgress, commonReads) : null,
     togetherCount: together.length,
     together: together.map(({ book }) => book),

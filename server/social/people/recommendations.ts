@@ -6,7 +6,7 @@ import { now } from '../../clock'
 import type { Db } from '../../db'
 import { recommendations, users } from '../../db/schema'
 import { requireFound } from '../../http/errors'
-import { bookById } from '../../records/bookRecords'
+import { bookRecordById } from '../../records/bookRecords'
 import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
 import { seesPerson } from '../../visibility'
@@ -18,7 +18,7 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
   select coalesce(json_agg(${jsonObject<Recommendation>({
     id: recommendations.id,
     from: personRecord,
-    book: bookById(recommendations.workId, reader),
+    book: bookRecordById(recommendations.workId, reader),
     message: recommendations.message,
     suggestBuddy: recommendations.suggestBuddy,
   })} order by recommendations.created_at desc, recommendations.id), '[]')

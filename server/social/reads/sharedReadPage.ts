@@ -5,7 +5,7 @@ import { ApiError, requireFound } from '../../http/errors'
 import { targetOn, timeline } from './schedule'
 import { buildSharedReadCard } from './sharedReadCard'
 import { isParticipant, findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
-import { talkByTopic, talkTopics } from './talk'
+import { loadTalkByTopic, buildTopics } from './talk'
 
 /** Loads a shared read for its members and invited readers. For all others, it counts as not found. */
 export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
@@ -24,7 +24,7 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   }
   if (viewer.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
 
-  const [general, ...topics] = talkTopics(read, viewer, await talkByTopic(db, reader, readId))
+  const [general, ...topics] = buildTopics(read, viewer, await loadTalkByTopic(db, reader, readId))
   const openTopics = topics.filter(topic => topic.open)
   const lockedTopics = topics.filter(topic => !topic.open)
   const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)

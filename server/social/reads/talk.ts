@@ -23,7 +23,7 @@ const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.numbe
   where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
 
 /** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
-export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
+export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
   const countedTopics = sql`
     select topic, count(*)::int as count, max(number) as latest,
       count(*) filter (where ${isUnread(reader)})::int as unread
@@ -48,7 +48,7 @@ export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly 
 }
 
 /** Locked conversations look empty, so that not even the number of messages is a spoiler. */
-export function talkTopics(read: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>): TalkTopic[] {
+export function buildTopics(read: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>): TalkTopic[] {
   return [generalTopic, ...topicsOf(read)].map(({ topic, opensAtChapter }) => {
     const open = opensAtChapter <= (member?.knownChapter ?? 0)
     const visibleTalk = open ? talk.get(topic) : undefined

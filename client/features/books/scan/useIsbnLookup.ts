@@ -3,7 +3,7 @@ import { normalizeIsbn } from '@contract/isbn'
 import type { Book } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
-import { logUnexpectedError } from '@/core/faults'
+import { logUnexpectedError } from '@/core/logErrors'
 
 /** Finds the book of an ISBN in the catalogue. */
 export function useIsbnLookup() {

@@ -1,7 +1,7 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Challenge, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { booksChanged } from '@/stores/events'
 import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'

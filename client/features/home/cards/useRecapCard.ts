@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
-import { logUnexpectedError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
+import { logUnexpectedError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recaps/recap'

@@ -44,8 +44,8 @@ test('keeps the entered page if the app is closed before the server has received
 
   setActivePinia(createPinia())
   useAuthStore().me = { id: 'mara' } as CurrentUser
-  const { page, open } = openSummary()
-  void open()
+  const { page, loadSummary } = openSummary()
+  void loadSummary()
   await flushPromises()
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
 })

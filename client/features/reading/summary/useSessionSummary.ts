@@ -43,6 +43,6 @@ export function useSessionSummary(userBookId: Id) {
 
   return {
     book, minutes, minutesBeforeMidnight, savedResult, today, ...position, mustConfirmMinutes, minutesRead,
-    open: loadSummary, busy, setPageCount, done, saveAndFinishBook,
+    loadSummary, busy, setPageCount, done, saveAndFinishBook,
   }
 }

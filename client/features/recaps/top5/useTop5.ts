@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { BookBrief, Id } from '@contract/records'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useTop5Store } from '@/stores/top5'

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ExportSet } from '@contract/keys'
 import { saveImageFile } from '@/components/share/engine/files'
 import { apiBlob } from '@/core/api'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
 
 export type ExportFile = 'json' | ExportSet

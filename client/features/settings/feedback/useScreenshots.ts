@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { logUnexpectedError } from '@/core/faults'
+import { logUnexpectedError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 

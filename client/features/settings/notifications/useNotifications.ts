@@ -1,6 +1,6 @@
 import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useAuthStore } from '@/stores/auth'
 import { serverRecord } from '@/stores/serverRecord'
 import { countEnabledNotifications, updateSettingsSummary } from '@/stores/settingsSummary'

@@ -1,7 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch, type Ref } from 'vue'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { useAuthStore } from '@/stores/auth'
 
 type UsernameStatus = 'idle' | 'checking' | 'free' | 'taken' | 'invalid'

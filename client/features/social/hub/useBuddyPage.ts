@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { onMounted } from 'vue'
-import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
+import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'

@@ -1,7 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { Id, ReadShare, YearTogether } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError, logUnexpectedError } from '@/core/faults'
+import { ignoreApiError, logUnexpectedError } from '@/core/logErrors'
 import type { MessageKey } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { socialErrorKey } from '@/utils/social/socialTexts'

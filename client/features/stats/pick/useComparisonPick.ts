@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import { call } from '@/core/call'
-import { ignoreApiError } from '@/core/faults'
+import { ignoreApiError } from '@/core/logErrors'
 import { serverRecord } from '@/stores/serverRecord'
 import { useStatsStore } from '@/stores/stats'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
