@@ -69,7 +69,7 @@ export async function checkPassword(services: Services, { password, hash, accoun
   for (const [limit, key] of counters) await refundCalls(services, limit, key)
 }
 
-/** Forgets wrong passwords for an account after a reset. Those that the address tried for others still count. */
+/** Forgets wrong passwords for an account after a reset. Those from this address for other accounts still count. */
 export async function resetWrongPasswordCounts(services: Services, account: Id, address: string) {
   const [byAddress, byAccountAndNetwork, byAccount] = wrongPasswordCounters(account, address)
   const wrongPasswords = await resetRateLimit(services, ...byAccountAndNetwork)

@@ -76,7 +76,7 @@ function hasWholeWords(text: string): SQL {
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
-/** Returns the text without its leading small words if only that is a series: El de Harry Potter, the Narnia. */
+/** Returns `possibleSeries`, the key without leading small words, if only that is a series: the Narnia → Narnia. */
 export async function findSeriesName(db: Db, key: string, possibleSeries: string): Promise<string | undefined> {
   if (possibleSeries === key || await isSeries(db, key)) return undefined
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined

@@ -124,7 +124,7 @@ export function normalizeName(name: string): string {
   return name.replace(/(?<!\S)(\S) (?=\S(?!\S))/g, '$1').split(' ').sort().join(' ')
 }
 
-/** Returns all words that a name may end with, depending on how it is written: J.K. Linden; Linden, JK */
+/** Returns all words that other spellings of a name may end with: J.K. Linden may also be written Linden, J. K. */
 export const possibleSurnames = (name: string) =>
   [...new Set(`${name} ${normalizeName(name)}`.split(' ').flatMap(word => [word, ...[...word].slice(-1)]))]
 

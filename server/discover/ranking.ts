@@ -40,8 +40,8 @@ function scoreOf(work: Candidate, taste: Taste): number {
 const tipsInView = 10
 
 /**
- * Sorts the tips on the page so that those with a cover come first. The rest of the list keeps its order. Works for
- * which `isFirst` is true precede the others, with or without a cover.
+ * Sorts the tips on the page: first those in the reader's languages, then those for which `isFirst` is true, then those
+ * with a cover. The rest of the list keeps its order.
  */
 export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {
   const score = (work: Candidate) => 4 * languageScore(work) + 2 * Number(isFirst(work)) + coverScore(work)

@@ -22,7 +22,7 @@ test.each<[string, ReaderWork[], string[]]>([
     ],
     ['horror by x', 'romance', 'horror', 'poetry'],
   ],
-])('scores tips in the expected order after %s', (_, works, order) => {
+])('ranks tips by the taste of a reader after %s', (_, works, order) => {
   const taste = new Taste(['crime'], works)
   const score = (tip: string) => {
     const [, genres = '', author, tag] = /^([a-z ]+?)(?: by (\w+))?(?: of (\w+))?$/.exec(tip) ?? []

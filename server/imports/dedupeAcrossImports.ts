@@ -59,7 +59,7 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
     where job_id = ${jobId} and import_rows.place = duplicate.place and state in ('found', 'review')`)
 }
 
-/** Titles of more books than this identify none of them, and comparing them all would block other requests. */
+/** A title shared by more books than this identifies none of them. Comparing them all would block other requests. */
 const maxBooksPerKey = 50
 
 /** Ignores books that could be several works. */
@@ -136,7 +136,7 @@ const dispensableArticle = new RegExp(`^(${articlePattern}) (?=\\S+ \\S+ \\S)`)
 const and = 'and|und|en|et|y|e|i(?! (\\w+ )?[ivx\\d]+(?!\\S))'
 const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
 
-/** Unifies different spellings: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
+/** Unifies spellings: The Picture of Dorian Gray → Picture of Dorian Gray; Fast & Slow = Fast and Slow */
 const comparableTitle = (key: string) => normalizeTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
 
 /** Les Rois maudits, tome 1 : Le Roi de fer → Le Roi de fer */

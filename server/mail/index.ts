@@ -110,7 +110,7 @@ function openFileMailer(folder: string, from: string): Mailer {
       const file = join(folder, name)
       await writeFile(file, content, { mode: 0o600 })
       inheritFolderOwner(file)
-      console.log(`No mail service is set. The message stands in ${file}`)
+      console.log(`No mail service is set. The message was saved to ${file}`)
     },
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { avatarColors } from './avatarColors'
 
-test('always returns the same colours for a name, from the theme or for a canvas', () => {
+test('a name always gets the same colours, in the theme and on a canvas', () => {
   expect(avatarColors('')).toEqual({ bg: 'var(--c3)', ink: '#2A1228' })
   expect(avatarColors('bookworm_2025', true)).toEqual({ bg: '#B88AA8', ink: '#2A1228' })
   expect(avatarColors('📚reader')).toEqual({ bg: 'var(--c2)', ink: 'var(--on)' })

@@ -180,7 +180,7 @@ create or replace trigger readings_changed after update on user_books
 referencing old table as before new table as after for each statement execute function readings_changed();
 --> statement-breakpoint
 
--- The rating of a private review is private, too. Deletions need no trigger: a review is only deleted with its reading.
+-- The rating of a private review is private, too. Reviews are only deleted with their reading, so deletions need no trigger.
 create or replace function reviews_changed() returns trigger language plpgsql as $$
 begin
   perform rate_works(array_agg(user_id), array_agg(work_id)) from user_books

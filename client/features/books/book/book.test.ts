@@ -92,7 +92,7 @@ test('without a share sheet the link is copied, and a refused copy is reported',
     .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
 })
 
-test('removing the latest reading restores the previous one, and removing the last one deletes the review', async () => {
+test('removing the latest reading restores the previous one, and removing the only one left deletes the review', async () => {
   const emma = { id: 'w1', title: 'Emma' }
   const reading = (id: string, rereadIndex: number) => ({ id, status: 'reading', rereadIndex, coverColor: null, book: emma })
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook, latestReviews: myBook ? [review] : [] })

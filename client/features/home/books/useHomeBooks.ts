@@ -15,7 +15,7 @@ export function useHomeBooks() {
 
   const onHome = computed(() => homePickBooks(library.reading, chosen.value, library.homeBooks?.automatic ?? null))
 
-  /** The other current books, the last read first. */
+  /** The other current books, most recently read first. */
   const others = computed(() => library.reading
     .filter(book => !onHome.value.includes(book))
     .sort((a, b) => (b.lastReadAt ?? '').localeCompare(a.lastReadAt ?? '')))

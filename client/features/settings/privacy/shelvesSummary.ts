@@ -4,11 +4,11 @@ import type { useTranslate } from '@/i18n'
 
 /** Sums up how many shelves and books have another visibility than the bookcase. */
 export function shelvesSummary(
-  { default: ofBookcase, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
+  { default: bookcaseLevel, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
 ): string {
-  const levels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== ofBookcase)
-  const forFriends = levels.filter(level => level === 'friends').length
-  const forNobody = levels.filter(level => level && !isForOthers(level)).length
+  const differingLevels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== bookcaseLevel)
+  const forFriends = differingLevels.filter(level => level === 'friends').length
+  const forNobody = differingLevels.filter(level => level && !isForOthers(level)).length
   return [
     forFriends && t('sharecase.privacy.sumFriends', forFriends),
     forNobody && t('sharecase.privacy.sumPrivate', forNobody),

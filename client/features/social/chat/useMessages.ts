@@ -34,7 +34,7 @@ export function useMessages(
 
   /** Messages saved by the server. */
   const stored = shallowRef<ChatMessage[]>([])
-  /** Last message before which none is missing. Later ones may have arrived before others. */
+  /** Newest message up to which there are no gaps. Later ones may have arrived before others. */
   let completeTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)

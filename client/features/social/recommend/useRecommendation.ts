@@ -45,7 +45,7 @@ export function useRecommendation() {
   useAutoRefetch(chooseAsked)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = true })
 
-  /** Loads what failed before. */
+  /** Loads the friends and the book of the address. Also retries them after a failure. */
   const load = () => Promise.all([loadFriends(), chooseAsked()])
 
   const names = computed(() => {
