@@ -21,12 +21,12 @@ const worthADay = 60
  */
 export function splitSessionByDay({ localDate, durationS, earlier = [] }: SessionTimes): [SessionDay, ...SessionDay[]] {
   let left = durationS
-  const take = (day: SessionDay): SessionDay => {
+  const takeTimeOf = (day: SessionDay): SessionDay => {
     const time = Math.min(left, day.durationS)
     left -= time
     return { ...day, durationS: time }
   }
-  const before = [earlier].flat().filter(day => day.localDate < localDate).map(take)
+  const before = [earlier].flat().filter(day => day.localDate < localDate).map(takeTimeOf)
   const allDays = [...before, { localDate, durationS: left }]
   return allDays.reduce<[SessionDay, ...SessionDay[]]>(([latest, ...others], day) => {
     if (Math.min(latest.durationS, day.durationS) >= worthADay) return [day, latest, ...others]

@@ -38,13 +38,13 @@ const [browser, ruvo] = await Promise.all([
 ])
 try {
   await mkdir('docs', { recursive: true })
-  for (const picture of pictures) await take(browser, ruvo.address, picture)
+  for (const picture of pictures) await takePicture(browser, ruvo.address, picture)
 } finally {
   await Promise.all([browser.close(), ruvo.stop()])
   await (await data).discard()
 }
 
-async function take(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
+async function takePicture(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
   const studio = await openBrowserContext(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
     viewport,
     deviceScaleFactor: 2,

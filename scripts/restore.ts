@@ -14,7 +14,7 @@ if (!existsSync(file)) exitWithError(`The file ${file} doesn't exist.`)
 if (!await isDump(file)) exitWithError(`${file} isn't a complete backup of Ruvo.`)
 
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
-  const earlier = databaseUrl ? await fill({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
+  const earlier = databaseUrl ? await restoreInto({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
   console.log(`Restored the data from ${file}.`)
   if (earlier) console.log(`Your earlier data is in ${earlier}. Delete it when you no longer need it.`)
 })
@@ -26,13 +26,13 @@ async function replace(folder: string) {
   clear(unfinished)
   // Clean up after an interruption or a full disk, too.
   process.once('exit', () => clear(unfinished))
-  await fill({ folder: unfinished })
+  await restoreInto({ folder: unfinished })
   clear(restoredFolder(folder))
   await rename(unfinished, restoredFolder(folder))
   return swapInRestoredFolder(folder)
 }
 
-async function fill(place: DatabaseLocation) {
+async function restoreInto(place: DatabaseLocation) {
   const database = await openDatabase(place)
   try {
     await readDump(database, file)

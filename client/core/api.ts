@@ -181,28 +181,28 @@ async function fetchWithRetry(
 ): Promise<CompleteResponse> {
   const isRepeatable = init.method === 'GET'
   const startedAt = performance.now()
-  const abortion = new AbortController()
-  let timeout = setTimeout(() => abortion.abort(), timeoutMs)
+  const abortController = new AbortController()
+  let timeout = setTimeout(() => abortController.abort(), timeoutMs)
   const restartTimeout = () => {
     clearTimeout(timeout)
-    timeout = setTimeout(() => abortion.abort(), maxSilenceMs)
+    timeout = setTimeout(() => abortController.abort(), maxSilenceMs)
   }
   let isOnlineAgain = false
   const { off } = onlineAgain.on(() => {
     if (!isRepeatable) return
     isOnlineAgain = true
-    abortion.abort()
+    abortController.abort()
   })
   try {
-    const response = await fetch(url, { ...init, signal: abortion.signal })
+    const response = await fetch(url, { ...init, signal: abortController.signal })
     lastAnsweredStart = Math.max(lastAnsweredStart, startedAt)
     const { status, ok, headers } = response
     return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readBody(response, restartTimeout) }
   } catch {
     if (isOnlineAgain) return fetchWithRetry(url, init, timeoutMs)
     // A response to a later request shows that the device is online, and only this connection has died.
-    const isOvertaken = abortion.signal.aborted && startedAt < lastAnsweredStart
-    if (isOvertaken && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
+    const hasLaterAnswer = abortController.signal.aborted && startedAt < lastAnsweredStart
+    if (hasLaterAnswer && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
     return throwNetworkError()
   } finally {
     clearTimeout(timeout)

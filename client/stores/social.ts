@@ -47,11 +47,11 @@ export const useSocialStore = defineStore('social', () => {
   const load = () => dedupeDuringLaunch('social', async () => {
     const loaded = await serverOverview.load()
     removals.clearConfirmed()
-    countInvitations()
+    updateInvitationCount()
     return loaded
   })
 
-  function countInvitations() {
+  function updateInvitationCount() {
     if (!overview.value) return
     // Start and apply a call, so that pending responses with an older count are dropped.
     startCount()()
@@ -73,11 +73,11 @@ export const useSocialStore = defineStore('social', () => {
   /** Accepts or declines an invitation. */
   async function answer(invitation: Invitation, accept: boolean) {
     const answering = removals.hideAndSend(invitationKey(invitation), () => sendInvitationAnswer(invitation, accept))
-    countInvitations()
+    updateInvitationCount()
     try {
       await answering
     } catch (error) {
-      countInvitations()
+      updateInvitationCount()
       showError(error)
       return
     }

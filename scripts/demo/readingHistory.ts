@@ -45,7 +45,7 @@ export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (ti
   return reader.tracks.flatMap((track, place) => {
     const { now, since = 0, rest = 0 } = track
     let next = days.findIndex(day => daysBetween(day, today) > since)
-    const take = (pages: number, count = Math.round(pages / track.pace * chance.between(0.8, 1.2))) => {
+    const takeDays = (pages: number, count = Math.round(pages / track.pace * chance.between(0.8, 1.2))) => {
       const taken = days.slice(next, next += Math.max(1, count))
       next += rest
       return taken.reverse()
@@ -58,11 +58,11 @@ export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (ti
       return sittings
     }
     if (now) {
-      const sittings = add(now.title, null, now.copy ?? pagesOf(now.title), now.page, take(now.page, now.days))
+      const sittings = add(now.title, null, now.copy ?? pagesOf(now.title), now.page, takeDays(now.page, now.days))
       if (now.today) sittings.push(...thisMorning(today, now.page, now.today))
     }
     for (const { title, rating } of parseRatedTitles(track.finished)) {
-      add(title, rating, pagesOf(title), pagesOf(title), take(pagesOf(title)))
+      add(title, rating, pagesOf(title), pagesOf(title), takeDays(pagesOf(title)))
     }
     return readings
   })

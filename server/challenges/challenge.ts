@@ -19,7 +19,7 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
   const progress = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
   const { books, slots, filled } = progress
   const briefs = await loadBookBriefs(db, reader, books.map(book => book.id))
-  const recordById = new Map(briefs.map(book => [book.userBookId, book]))
+  const briefById = new Map(briefs.map(book => [book.userBookId, book]))
   const { skipArticles, template, custom, locale } = stored
   return {
     ...summaryOf(progress, today),
@@ -31,14 +31,14 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
       return {
         key,
         source: filledSlot ? source : '',
-        book: filledSlot ? recordById.get(filledSlot.bookId) ?? null : null,
+        book: filledSlot ? briefById.get(filledSlot.bookId) ?? null : null,
         auto,
         prompt,
         text,
       }
     }),
     books: books.flatMap(({ id, title, languages, color, isPrivate }) => {
-      const book = recordById.get(id)
+      const book = briefById.get(id)
       const letter = titleLetter(title, { languages, skipArticles, locale })
       return book ? [{ book, letter, color, shareable: !isPrivate }] : []
     }),

@@ -84,7 +84,7 @@ function rejectQueriesBesideTransaction(client: PGlite) {
   const query = client.query.bind(client)
   const transaction = client.transaction.bind(client)
   const requireNoTransaction = () => {
-    if (insideTransaction.getStore()) throw new Error('Inside a transaction every query goes through it.')
+    if (insideTransaction.getStore()) throw new Error('Inside a transaction, run every query on its own client (tx).')
   }
   client.query = (...input) => { requireNoTransaction(); return query(...input) }
   client.transaction = work => {

@@ -259,7 +259,7 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: ReadingFacts[
   const storedReadings = await tx.select().from(userBooks)
     .where(sql`user_books.id = any(${sqlArray(changedReadings.flatMap(({ id }) => id ?? []), 'uuid')})`)
   const changes = storedReadings.map(stored =>
-    changedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
+    updatedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
   await updateMany(tx, userBooks, changes.map(parkRereadIndex))
   await restoreRereadIndexes(tx, reader)
   await tx.execute(sql`
@@ -275,7 +275,7 @@ const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
   update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
 
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
-function changedColumns(stored: StoredReading, reading: ReadingFacts) {
+function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const progressFields = statusChange({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
   const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...progressFields }

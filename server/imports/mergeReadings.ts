@@ -28,9 +28,9 @@ export function mergeReadings(
   if (latest && continuation) readings.splice(-1, 1, continueReading(latest, continuation))
 
   // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
-  const isOnlyFromThisFile = matches.every(match => match?.isFromEarlierRow)
+  const areAllFromThisFile = matches.every(match => match?.isFromEarlierRow)
   const added = unmatched.filter(reading =>
-    reading !== continuation && (isOnlyFromThisFile || reading.status === 'read'))
+    reading !== continuation && (areAllFromThisFile || reading.status === 'read'))
   return addCurrentReread(insertByDate(readings, added), imported)
 }
 

@@ -79,7 +79,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   /** Whether there is no other cover to choose, so that only a photo could replace the current one. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
-  function take(cover: BookCover) {
+  function applyCover(cover: BookCover) {
     library.showCover(cover)
     chosen(cover)
   }
@@ -91,7 +91,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     if (!image) return ui.toast('covers.photoError')
     const cover = await call('PUT /books/:id/cover-photo', { params, body: { image } })
     ui.toast('covers.photoSaved', 'info')
-    take(cover)
+    applyCover(cover)
   }, {
     handleError(error) {
       const isBadPhoto = error instanceof ApiError && badPhotoCodes.includes(error.code)
@@ -105,7 +105,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     if (!key) return
     const choice = kinds.find(kind => kind === key)
     const body = choice ? { choice } : { choice: 'edition' as const, editionId: key }
-    take(await call('PUT /books/:id/cover-choice', { params: { id: bookId() }, body }))
+    applyCover(await call('PUT /books/:id/cover-choice', { params: { id: bookId() }, body }))
   })
 
   return { choices, selected, ownTiles, sharedTiles, hasPhoto, isEmpty, uploading, saving, upload, save }

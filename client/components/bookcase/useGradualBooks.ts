@@ -10,7 +10,7 @@ let isTaken = false
 /** Leaves the next frame to other work. */
 export const skipNextFrame = () => { isTaken = true }
 
-function fill(drawMore: () => void) {
+function scheduleDrawing(drawMore: () => void) {
   unfinished.add(drawMore)
   if (!isFilling) requestAnimationFrame(fillOne)
   isFilling = true
@@ -41,7 +41,7 @@ export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boo
   onMounted(() => {
     if (!isGradual) return
     skipNextFrame()
-    fill(drawMore)
+    scheduleDrawing(drawMore)
   })
   onBeforeUnmount(() => unfinished.delete(drawMore))
 

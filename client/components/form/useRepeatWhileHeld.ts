@@ -9,7 +9,7 @@ export function useRepeatWhileHeld(act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const release = () => clearTimeout(timer)
 
-  function hold() {
+  function startRepeating() {
     release()
     act()
     repeatAfter(firstDelay)
@@ -23,5 +23,5 @@ export function useRepeatWhileHeld(act: () => void) {
   }
 
   onBeforeUnmount(release)
-  return { hold, release }
+  return { startRepeating, release }
 }

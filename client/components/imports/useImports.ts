@@ -59,9 +59,9 @@ export function useImports() {
   const showAddedToast = (count: number) =>
     ui.toast('import.added', 'info', { n: formatCount(count, locale.value), count })
 
-  const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
+  const addJob = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
   /** Updates a job, unless another file has replaced it meanwhile. */
-  const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) keep(job) }
+  const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) addJob(job) }
 
   /** Starts following the jobs again, and ignores pending responses of the previous round. */
   const takeOver = latestOnly()
@@ -129,7 +129,7 @@ export function useImports() {
     if (!looksLikeExport(csv, source)) return refuse()
     uploading.value = source
     try {
-      keep(await call('POST /imports', { body: { source, csv } }))
+      addJob(await call('POST /imports', { body: { source, csv } }))
       void follow()
     } catch (error) {
       // The server checks the columns.

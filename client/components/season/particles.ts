@@ -55,9 +55,9 @@ export function seasonParticles(season: Season, density: Density): Particle[] {
   }
   return Array.from({ length: count }, (_, index) => {
     const left = Math.round(4 + random() * 90)
-    const fall = 9.5 + random() * 6.3
-    const delay = -random() * fall
-    return { left, fall, delay, ...falling[season](index, random) }
+    const fallSeconds = 9.5 + random() * 6.3
+    const delay = -random() * fallSeconds
+    return { left, fall: fallSeconds, delay, ...falling[season](index, random) }
   })
 }
 

@@ -10,7 +10,7 @@ export function useDiscoverMood() {
   const mood = computed<MoodChoice>(() => discoverMoods.find(mood => mood === route.query.mood) ?? '')
 
   /** Adds the current mood to a link. */
-  const keep = (path: string) => withQuery(path, { mood: mood.value })
+  const withMood = (path: string) => withQuery(path, { mood: mood.value })
 
-  return { mood, keep }
+  return { mood, withMood }
 }

@@ -11,12 +11,12 @@ export function useWantToRead(book: () => Book) {
   const onList = computed(() => discover.isAdded(book().id))
   const isBegun = computed(() => discover.isOnOtherShelf(book().id))
 
-  async function press(event: MouseEvent) {
+  async function toggleWant(event: MouseEvent) {
     if (isSecondPress(event)) return
     const pressed = book()
     await discover.toggleWant(pressed)
     if (discover.isAdded(pressed.id)) warnAfterAdding(pressed)
   }
 
-  return { onList, isBegun, press }
+  return { onList, isBegun, toggleWant }
 }

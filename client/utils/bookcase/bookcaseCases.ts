@@ -66,10 +66,10 @@ function cut<Place>(places: readonly Place[], size: number): Place[][] {
   return Array.from({ length: manualCaseCount(places, size) }, (_, i) => places.slice(i * size, (i + 1) * size))
 }
 
-function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]): CasePage {
+function fillCase(index: number, booksByPlace: FlatLayout<UserBook>, slots: number[]): CasePage {
   const books: CasePage['books'] = []
   const shelves: CasePage['shelves'] = [[], [], []]
-  places.forEach((book, place) => {
+  booksByPlace.forEach((book, place) => {
     const slot = slots[place]
     if (!book || slot === undefined) return
     books.push({ book, slot })

@@ -13,8 +13,8 @@ const maxFileBytes = 10 * 1024 * 1024
 const maxRedirects = 4
 
 /** Downloads a cover and adds it to the work or edition, unless it already has one. */
-export async function fetchCover(
-  { db, config }: CatalogueContext, owner: typeof works | typeof editions, id: Id, cover: number,
+export async function fetchAndStoreCover(
+  { db, config }: CatalogueContext, table: typeof works | typeof editions, id: Id, cover: number,
 ) {
   const bytes = await fetchPicture(config, cover)
   const picture = bytes && await decodePicture(bytes)
@@ -23,10 +23,10 @@ export async function fetchCover(
   const prepared = await preparePicture(picture, 'cover')
   await db.transaction(async tx => {
     const needsCover = await firstRow(tx, sql`
-      select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)
+      select from ${table} where id = ${id} and ${table.coverId} is null for update`)
     if (!needsCover) return
     // eslint-disable-next-line ruvo/sql-names -- Both tables have this column.
-    await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
+    await tx.execute(sql`update ${table} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
   })
 }
 

@@ -7,7 +7,7 @@ import { editions, works } from '../../db/schema'
 import { compareWithCatalogue } from '../recognise'
 import { addWorks } from '../works'
 import { fetchFromCatalogue, hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from './client'
-import { fetchCover } from './covers'
+import { fetchAndStoreCover } from './covers'
 import { queueDownload } from './requestQueue'
 import {
   authorResponse, editionsResponse, factsOfEdition, factsOfWork, workSearchResponse, searchFields, titlesOf,
@@ -97,13 +97,13 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
     const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
       runInBackground(() => retryLaterIfUnavailable(db, workId, lookUp))
     lookUpInBackground(() => addCover(context, workId, searchResult))
-    const editionsWithCovers = addEditionsWithCovers(context, work, outsideKey)
+    const addingEditions = addEditionsWithCovers(context, work, outsideKey)
     // The rest loads in the background, even if covers are unavailable.
     lookUpInBackground(async () => {
       await addDescription(context, workId, outsideKey)
       await addAuthorDates(context, workId)
     })
-    await editionsWithCovers
+    await addingEditions
   })
 }
 
@@ -138,7 +138,7 @@ async function findWork(context: CatalogueContext, { id, title, author }: KnownW
 
 async function addCover(context: CatalogueContext, workId: Id, searchResult: Awaited<ReturnType<typeof findWork>>) {
   const cover = searchResult?.cover_i
-  if (cover) await queueDownload(() => fetchCover(context, works, workId, cover))
+  if (cover) await queueDownload(() => fetchAndStoreCover(context, works, workId, cover))
 }
 
 async function addDescription(context: CatalogueContext, id: Id, outsideKey: string) {
@@ -168,7 +168,7 @@ async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork,
     where work_id = ${work.id} and cover_id is null and outside_key = any(${sqlArray([...coversByKey.keys()], 'text')})
     limit ${maxCovers}`)
   await Promise.all(editionsWithoutCover.map(({ id, key }) => retryLaterIfUnavailable(context.db, work.id, () =>
-    queueDownload(() => fetchCover(context, editions, id, coversByKey.get(key) ?? 0)))))
+    queueDownload(() => fetchAndStoreCover(context, editions, id, coversByKey.get(key) ?? 0)))))
 }
 
 function median(values: number[]): number | undefined {

@@ -8,7 +8,7 @@ import { sqlArray, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
 import { fetchFromCatalogue, type CatalogueContext } from './client'
-import { fetchCover } from './covers'
+import { fetchAndStoreCover } from './covers'
 import { retryLaterIfUnavailable } from './lookUp'
 import { queueDownload } from './requestQueue'
 import { factsOfWork, workSearchResponse, hasIsbn, searchFields } from './responses'
@@ -53,7 +53,9 @@ export async function searchOutside(
 
 /** Downloads covers and waits for them until the timeout. Unfinished downloads continue in the background. */
 export function fetchCovers(context: CatalogueContext, covers: OutsideMatches['covers'], timeoutMs: number): Promise<boolean> {
-  const download = ({ workId, cover }: OutsideMatches['covers'][number]) =>
-    retryLaterIfUnavailable(context.db, workId, () => queueDownload(() => fetchCover(context, works, workId, cover)))
+  const download = ({ workId, cover }: OutsideMatches['covers'][number]) => {
+    const fetchOne = () => fetchAndStoreCover(context, works, workId, cover)
+    return retryLaterIfUnavailable(context.db, workId, () => queueDownload(fetchOne))
+  }
   return waitUpTo(timeoutMs, () => Promise.all(covers.map(download)))
 }

@@ -12,7 +12,7 @@ import { requireFriends } from '../people/friends'
 import { insertSharedRead } from '../reads/buddyReads'
 import { invitationRows, inviteToSharedRead, acceptClubInvitation, joinSharedRead, leaveSharedRead } from '../reads/joining'
 import { notifyClub } from '../updates'
-import { transferClub } from './ownership'
+import { transferOrCloseClub } from './ownership'
 
 /** Club books always have a weekly pace, and conversations that open week by week. */
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
@@ -90,7 +90,7 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
     if (!formerMember) return
     await tx.delete(pollVotes)
       .where(and(eq(pollVotes.userId, reader), inArray(pollVotes.pollId, openPolls(tx, clubId))))
-    if (formerMember.role === 'owner') await transferClub(tx, clubId, reader)
+    if (formerMember.role === 'owner') await transferOrCloseClub(tx, clubId, reader)
     await notifyClub(tx, clubId, [reader])
   })
 }

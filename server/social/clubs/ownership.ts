@@ -8,10 +8,10 @@ import { clubMembers, clubs, groupReads } from '../../db/schema'
 export async function transferOwnedClubs(tx: Db, ownerId: Id) {
   const ownedClubs = await tx.select({ clubId: clubMembers.clubId }).from(clubMembers)
     .where(and(eq(clubMembers.userId, ownerId), eq(clubMembers.role, 'owner')))
-  for (const { clubId } of ownedClubs) await transferClub(tx, clubId, ownerId)
+  for (const { clubId } of ownedClubs) await transferOrCloseClub(tx, clubId, ownerId)
 }
 
-export async function transferClub(tx: Db, clubId: Id, formerOwnerId: Id) {
+export async function transferOrCloseClub(tx: Db, clubId: Id, formerOwnerId: Id) {
   await tx.update(clubMembers).set({ role: 'member' })
     .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, formerOwnerId)))
   const [successor] = await rows<{ userId: Id }>(tx, sql`

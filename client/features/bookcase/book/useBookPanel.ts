@@ -41,19 +41,19 @@ export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
     set: hidden => void library.setPrivate(book.value, hidden).catch(ui.apiError),
   })
 
-  const started = ref<Id | null>(null)
-  const starting = computed(() => started.value === book.value.id)
+  const startingId = ref<Id | null>(null)
+  const starting = computed(() => startingId.value === book.value.id)
 
   async function startReading() {
     const record = book.value
-    started.value = record.id
+    startingId.value = record.id
     try {
       const { status } = await library.startReading(record)
       if (status === 'reading') ui.toast('kast.wheel.started', 'info', { title: record.book.title })
     } catch (error) {
       ui.apiError(error)
     } finally {
-      if (started.value === record.id) started.value = null
+      if (startingId.value === record.id) startingId.value = null
     }
   }
 

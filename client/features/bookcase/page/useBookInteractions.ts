@@ -25,7 +25,7 @@ interface HandledBooks {
 }
 
 /** Selecting and dragging books in the bookcase. */
-export function useBookInteractions({ page, bookcase, flyToColumn: receive }: HandledBooks) {
+export function useBookInteractions({ page, bookcase, flyToColumn: flyToColumn }: HandledBooks) {
   const { tab, caseIndex, all, dim, pages, plates, layout, place, possibleMoves, step, moveStatus } = bookcase
   const { current, skin } = storeToRefs(useShelfStore())
   const { t, locale } = useTranslate()
@@ -71,7 +71,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
     const from = view.bookRect(book.id)
     picked.value = book
     await nextTick()
-    if (from && !prefersReducedMotion()) receive(from)
+    if (from && !prefersReducedMotion()) flyToColumn(from)
   }
 
   bookRemoved.on(view.focusCaseIfLost)

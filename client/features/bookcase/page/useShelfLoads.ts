@@ -14,13 +14,13 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))
   const loading = computed(() => !isThere.value && !loadFailed.value)
 
-  async function tryToLoad(others: Promise<unknown>[], explain: (fault: unknown) => void) {
+  async function tryToLoad(others: Promise<unknown>[], reportError: (fault: unknown) => void) {
     const key = tab.value
     const results = await Promise.allSettled([shelf.loadTab(key), ...others])
     const failure = results.find(({ status }) => status === 'rejected')
     if (!failure || key in shelf.tabs) return
     failed.value.add(key)
-    if (key === tab.value) explain((failure as PromiseRejectedResult).reason)
+    if (key === tab.value) reportError((failure as PromiseRejectedResult).reason)
   }
 
   function load(others: Promise<unknown>[] = []) {

@@ -20,7 +20,7 @@ export function useShelfSheet(show: (tab: string) => void) {
   const name = ref('')
   const chosen = ref(new Set<Id>())
   /** Books on the shelf when the sheet was opened. */
-  let found: ReadonlySet<Id> = new Set()
+  let savedIds: ReadonlySet<Id> = new Set()
   const loading = ref(false)
   /** Whether the books of the shelf have loaded. Before that, they can't be changed. */
   const ready = ref(false)
@@ -51,8 +51,8 @@ export function useShelfSheet(show: (tab: string) => void) {
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
       if (!isStillThis()) return
-      found = new Set(shelfBooks.map(({ id }) => id))
-      chosen.value = new Set(found)
+      savedIds = new Set(shelfBooks.map(({ id }) => id))
+      chosen.value = new Set(savedIds)
       ready.value = true
     } catch (error) {
       if (!isStillThis()) return
@@ -95,7 +95,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     return [...books].filter(id => there.has(id))
   }
 
-  async function make(title: string, books: ReadonlySet<Id>): Promise<CustomShelf> {
+  async function createShelf(title: string, books: ReadonlySet<Id>): Promise<CustomShelf> {
     const send = () => shelf.createCustom(title, stillThere(books))
     return send().catch(async error => {
       if (!isNotFound(error)) throw error
@@ -105,7 +105,7 @@ export function useShelfSheet(show: (tab: string) => void) {
   }
 
   /** Saves the changed books of a shelf, and keeps changes from other devices. */
-  async function fill(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
+  async function updateBooks(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
     const keptIds = now.filter(book => books.has(book) || !before.has(book))
     const added = stillThere(books).filter(book => !before.has(book))
@@ -116,12 +116,12 @@ export function useShelfSheet(show: (tab: string) => void) {
     // Copy the selection, since the sheet may show another shelf before the response arrives.
     const books = new Set(chosen.value)
     if (!editedShelf.value) {
-      const { id } = await make(name.value.trim(), books)
+      const { id } = await createShelf(name.value.trim(), books)
       ui.toast('kast.custom.created', 'info')
       return show(id)
     }
     const { id } = editedShelf.value
-    await fill(id, found, books).catch(error => {
+    await updateBooks(id, savedIds, books).catch(error => {
       // Another device has deleted the shelf. Saving again creates a new one with the same books.
       if (editedShelf.value?.id === id && !shelf.custom.some(custom => custom.id === id)) editedShelf.value = null
       throw error

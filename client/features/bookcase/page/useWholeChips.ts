@@ -71,7 +71,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
   }
 
   /** Scrolls to the next chips on one side. */
-  function turn(side: -1 | 1) {
+  function scrollChips(side: -1 | 1) {
     if (!strip.value) return
     const { first, last } = layoutOf(strip.value)
     if (side > 0) beginWith(strip.value, last + 1)
@@ -85,5 +85,5 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     requestAnimationFrame(measure)
   }, { immediate: true })
 
-  return { clipPath, ends, scrollToChip, turn }
+  return { clipPath, ends, scrollToChip, scrollChips }
 }

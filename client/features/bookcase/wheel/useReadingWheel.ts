@@ -48,7 +48,7 @@ export function useReadingWheel() {
   // Ends the spin if the browser never reports the end of its animation.
   const animationTimeout = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
 
-  function begin() {
+  function startAnimation() {
     phase.value = 'spinning'
     animationTimeout.start()
   }
@@ -63,7 +63,7 @@ export function useReadingWheel() {
     const index = randomIndex(books.value.length)
     spun.value = { books: [...books.value], index }
     rotation.value = rotationTo(index, books.value.length, rotation.value)
-    begin()
+    startAnimation()
   }
 
   function finishSpin() {
@@ -80,7 +80,7 @@ export function useReadingWheel() {
     writeTarotRecent(deck.value, rememberTarotDraw(recent, drawn))
     if (tarotCardId(drawn) === putDownCard) void loadPutDown()
     card.value = drawn
-    begin()
+    startAnimation()
   }
 
   function finishShuffle() {

@@ -72,7 +72,7 @@ test('a spin or shuffle ends even without an event for the end of its animation'
   expect(wheel.phase.value).toBe('card')
 })
 
-test('an error is shown only if there is no list from before', async () => {
+test('a loading error is shown only if no list was loaded earlier', async () => {
   const { call, rules } = fakeServer()
   const wheel = scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
   const fail = async () => {

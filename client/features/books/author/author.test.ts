@@ -43,7 +43,7 @@ async function openAuthor(flags = { following: false, notify: false }) {
   return { ...page, shown, put }
 }
 
-test('alerts also switch on following, and unfollowing switches off alerts', async () => {
+test('turning on alerts also follows the author, and unfollowing turns them off', async () => {
   const { toggleAlerts, toggleFollowing, shown, put } = await openAuthor()
   const alerting = toggleAlerts()
   expect(shown()).toEqual([true, true])

@@ -67,14 +67,14 @@ export function useSearchPage() {
   })
 
   /** Postpones a pending search until the reader returns, since updating the address would stop them from leaving. */
-  function leave() {
+  function leavePage() {
     if (!isPending.value) return
     wait()
     loading.value = false
     error.value = null
   }
-  onBeforeRouteLeave(leave)
-  onBeforeUnmount(leave)
+  onBeforeRouteLeave(leavePage)
+  onBeforeUnmount(leavePage)
 
   /** Book beside the results on wide screens. */
   const openedBook = computed(() => {

@@ -15,7 +15,7 @@ export function useDiscoverPage() {
   const router = useRouter()
   const ui = useUiStore()
   const discover = useDiscoverStore()
-  const { mood, keep } = useDiscoverMood()
+  const { mood, withMood } = useDiscoverMood()
   const season = useSeason()
 
   const page = computed(() => discover.pages[mood.value] ?? null)
@@ -60,5 +60,5 @@ export function useDiscoverPage() {
     whyBook.value = everywhere.find(({ book }) => book.id === why)?.book ?? null
   }, { immediate: true })
 
-  return { mood, keep, season, page, failed, load, tips, isEmpty, setMood, whyBook, closeWhy }
+  return { mood, withMood, season, page, failed, load, tips, isEmpty, setMood, whyBook, closeWhy }
 }

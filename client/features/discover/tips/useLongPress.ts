@@ -15,14 +15,14 @@ export function useLongPress(press: () => void, delay = 500) {
     fired = true
     // Block the click after the long press, which would hit the opened sheet.
     addEventListener('click', endPress, { capture: true, once: true })
-    for (const next of ['pointerdown', 'keydown']) addEventListener(next, forget, { capture: true, once: true })
+    for (const next of ['pointerdown', 'keydown']) addEventListener(next, resetPress, { capture: true, once: true })
     press()
   }, delay, { immediate: false })
 
-  const forget = () => { fired = false }
+  const resetPress = () => { fired = false }
   function endPress(event: Event) {
     if (!fired) return
-    forget()
+    resetPress()
     event.preventDefault()
     event.stopPropagation()
   }
@@ -35,7 +35,7 @@ export function useLongPress(press: () => void, delay = 500) {
   return {
     pointerdown({ button, clientX: x, clientY: y }: PointerEvent) {
       if (button !== 0) return
-      forget()
+      resetPress()
       from = { x, y }
       start()
     },

@@ -20,11 +20,11 @@ export const drawTop5Card = (
   format, theme, scale, logo: 'bottom',
   draw: async card => {
     card.ctx.scale(card.u(1), card.u(1))
-    await (format === 'story' ? drawBelowOneAnother(card, model) : drawSideBySide(card, model, sizes[format]))
+    await (format === 'story' ? drawStacked(card, model) : drawSideBySide(card, model, sizes[format]))
   },
 })
 
-function drawBelowOneAnother(card: CardDrawContext, { title, books }: Top5CardModel) {
+function drawStacked(card: CardDrawContext, { title, books }: Top5CardModel) {
   const { ctx, palette } = card
   ctx.textAlign = 'center'
   drawEllipsizedText(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })

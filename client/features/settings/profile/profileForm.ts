@@ -20,7 +20,7 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
   goodreads: goodreads ? `${goodreadsHost}/${goodreads}` : '',
 })
 
-/** Only what differs from before. An emptied field clears it. */
+/** Only what differs from before. An emptied field clears the saved value. */
 export function changedProfileFields(form: NamedForm, before: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {

@@ -72,7 +72,7 @@ test('correcting the reader\'s position locks the conversation that it had opene
   expect([said(), asked()]).toEqual([[], [0]])
 })
 
-test('beside the page of a read, the general conversation replaces locked ones', async () => {
+test('a chat beside its shared read opens the general conversation if all others are locked', async () => {
   fakeServer({ [readCall]: read(0), [pageCall(0)]: [] })
   const thread = mount(ReadThread, {
     props: { readId: 'emma', topic: null, pane: true }, global: { stubs: { BookCover: true } },

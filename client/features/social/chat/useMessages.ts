@@ -105,7 +105,7 @@ export function useMessages(
   }
 
   /** Adds a single message from a live event or from a sent draft. */
-  function take(message: ChatMessage) {
+  function addMessage(message: ChatMessage) {
     if (!isHere(message) || isKnown(message)) return
     mayLackMessages = loading.value
     if (mayLackMessages) return
@@ -114,7 +114,7 @@ export function useMessages(
     // Simultaneous messages may arrive in the wrong order.
     if (last && last.createdAt > message.createdAt) void catchUp()
   }
-  talk.onMessageSaved(take)
+  talk.onMessageSaved(addMessage)
 
   /** Loads the messages after `completeTo`. Those that have arrived already move to their right place. */
   async function catchUp(): Promise<void> {
@@ -137,7 +137,7 @@ export function useMessages(
   async function handleLiveMessage(message: ChatMessage) {
     if (message.groupReadId !== readId) return
     if (isHere(message)) {
-      take(message)
+      addMessage(message)
       const body = { topic: message.topic, messageId: message.id }
       await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreApiError)
     }

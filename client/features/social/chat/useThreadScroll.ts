@@ -10,16 +10,16 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
   let isMovingToEnd = false
 
   const belowNow = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => scrollHeight - scrollTop - clientHeight
-  function look() {
+  function rememberPosition() {
     if (!list.value) return
     const now = belowNow(list.value)
     if (now < 1) isMovingToEnd = false
     if (!isMovingToEnd) below = now
   }
-  useEventListener(list, 'scroll', look, { passive: true })
+  useEventListener(list, 'scroll', rememberPosition, { passive: true })
   useEventListener(list, ['pointerdown', 'wheel', 'keydown'], () => {
     isMovingToEnd = false
-    look()
+    rememberPosition()
   }, { passive: true })
   // A change of size stops smooth scrolling, so set the position again.
   useResizeObserver(list, restore)

@@ -24,23 +24,23 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   const known = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
   const isOpen = (topic: number) => topic === 0 || !!known(topic)?.open
 
-  async function begin() {
+  async function chooseFirstTopic() {
     const loading = groupReads.load(readId).catch(social.error)
     // Cached data is enough if it has the requested topic open.
     let wantedTopic = requestedTopic()
     if (!read.value || wantedTopic === null || !isOpen(wantedTopic)) await loading
     wantedTopic = requestedTopic() // The reader may have chosen another one since.
-    settle(wantedTopic)
+    showTopic(wantedTopic)
   }
 
-  function settle(wanted: number | null) {
+  function showTopic(wanted: number | null) {
     topic.value = firstTopic(wanted) ?? (fallBackToGeneral ? 0 : null)
     if ((topic.value ?? 0) !== wanted) onChange(topic.value ?? 0)
   }
 
   // The topic can close again if the reader corrects their position in the book.
   watch(() => !!topic.value && known(topic.value)?.open === false, isClosed => {
-    if (isClosed) settle(topic.value ?? null)
+    if (isClosed) showTopic(topic.value ?? null)
   })
 
   function firstTopic(wanted: number | null): number | null {
@@ -69,7 +69,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     if (topic.value !== undefined && wanted !== null && wanted !== (topic.value ?? 0)) select(wanted)
   })
 
-  return { read, topic, isAboutPart, begin, select }
+  return { read, topic, isAboutPart, begin: chooseFirstTopic, select }
 }
 
 /**

@@ -27,19 +27,19 @@ export function useClub(id: Id) {
   /** The club was closed, or the reader left it on another device. */
   const gone = ref(false)
 
-  async function tryToLoad(explain: (fault: unknown) => void) {
+  async function tryToLoad(reportError: (fault: unknown) => void) {
     if (leaving) return
     try {
       await loadOrThrow()
       gone.value = false
     } catch (error) {
-      if (isNotFound(error)) lose()
-      else explain(error)
+      if (isNotFound(error)) markAsGone()
+      else reportError(error)
     }
   }
   const load = () => tryToLoad(loadFailed)
 
-  function lose() {
+  function markAsGone() {
     if (leaving) return
     clear()
     gone.value = failed.value = true
@@ -56,7 +56,7 @@ export function useClub(id: Id) {
   const join = useSocialAction(() =>
     call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(error => {
       // Live events don't tell visitors that a club was closed.
-      if (isNotFound(error)) lose()
+      if (isNotFound(error)) markAsGone()
       throw error
     }), load)
   const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)

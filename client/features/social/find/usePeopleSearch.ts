@@ -14,29 +14,29 @@ const pause = 250
 /** Searches for people while a name is typed. */
 export function usePeopleSearch() {
   const social = useSocialStore()
-  const returns = useReconnectStore()
+  const reconnect = useReconnectStore()
   const text = ref('')
   /** Null without a search. */
   const people = shallowRef<PersonMatch[] | null>(null)
   const startCall = latestOnly()
-  let isLost = false
+  let hasFailedOffline = false
 
-  async function search(failed: (fault: unknown) => unknown) {
+  async function search(reportError: (fault: unknown) => unknown) {
     const isNewest = startCall()
-    isLost = false
+    hasFailedOffline = false
     try {
       const answer = await call('GET /social/people', { query: { q: text.value.trim() } })
       if (isNewest()) people.value = answer
     } catch (error) {
       if (!isNewest()) return
-      isLost = isNetworkError(error)
-      failed(error)
+      hasFailedOffline = isNetworkError(error)
+      reportError(error)
     }
   }
   const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
 
   // Repeat a failed search when there is a connection again.
-  whenever(() => returns.mayRefetch, () => { if (isLost) void search(ignoreApiError) })
+  whenever(() => reconnect.mayRefetch, () => { if (hasFailedOffline) void search(ignoreApiError) })
 
   // Relations may have changed. While the reader types, the next search shows them.
   useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreApiError) } })
@@ -44,7 +44,7 @@ export function usePeopleSearch() {
   watch(text, () => {
     // Discard the answer of an earlier search.
     startCall()
-    isLost = false
+    hasFailedOffline = false
     stop()
     if (text.value.trim()) start()
     else people.value = null

@@ -14,9 +14,9 @@ export interface InboxItem {
   heading: string
   line: string
   book: Book | null
-  no: { text: string, say: () => void }
+  no: { text: string, onClick: () => void }
   /** Has either an action or the address of a page. */
-  yes: { text: string, say?: () => void, to?: string }
+  yes: { text: string, onClick?: () => void, to?: string }
 }
 
 const mostRecommendations = 2
@@ -40,8 +40,8 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     heading: t('social.g1.invites', { name: invitation.from.displayName }),
     line: invitationLine(invitation),
     book: invitation.book,
-    no: { text: t('social.g1.decline'), say: () => social.answer(invitation, false) },
-    yes: { text: t('social.g1.accept'), say: () => social.answer(invitation, true) },
+    no: { text: t('social.g1.decline'), onClick: () => social.answer(invitation, false) },
+    yes: { text: t('social.g1.accept'), onClick: () => social.answer(invitation, true) },
   })
 
   const recommendationItem = ({ id, from, book, message, suggestBuddy }: Recommendation): InboxItem => ({
@@ -51,7 +51,7 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     heading: t('social.g1.recommends', { name: from.displayName }),
     line: message ? `${isolateBidi(book.title)} · “${isolateBidi(message)}”` : book.title,
     book,
-    no: { text: t('social.g1.later'), say: () => social.dismissRecommendation(id) },
+    no: { text: t('social.g1.later'), onClick: () => social.dismissRecommendation(id) },
     yes: suggestBuddy
       ? { text: t('social.g1.readTogether'), to: withQuery('/buddy/start', { book: book.id, with: from.id }) }
       : { text: t('social.g1.view'), to: `/book/${book.id}` },

@@ -28,13 +28,13 @@ export function useSharedRead(id: Id) {
   /** The reader is leaving, so updates are ignored. */
   const leaving = ref(false)
 
-  async function tryToLoad(explain: (fault: unknown) => void) {
+  async function tryToLoad(reportError: (fault: unknown) => void) {
     if (leaving.value) return
     try {
       await groupReads.load(id)
       failed.value = false
     } catch (error) {
-      if (read.value) return explain(error)
+      if (read.value) return reportError(error)
       failed.value = true
       gone.value = isNotFound(error)
     }

@@ -23,7 +23,7 @@ export interface StampCardLayout {
   figures: Box | null
 }
 
-const side = 72
+const sideMargin = 72
 const logoSide = 64
 const gap = 40
 const figuresHeight = 120
@@ -42,13 +42,13 @@ export function stampCardLayout(format: ShareFormat, weeks: number, showFigures:
   const bandTop = top + logoSide + gap
   const room = height - bandTop - bottom - (showFigures ? gap + figuresHeight : 0)
 
-  const scale = Math.min((width - 2 * side) / cardWidth, room / cardHeight(weeks))
+  const scale = Math.min((width - 2 * sideMargin) / cardWidth, room / cardHeight(weeks))
   const [w, h] = [scale * cardWidth, scale * cardHeight(weeks)]
   const card = { x: (width - w) / 2, y: bandTop + Math.max(0, (room - h) / 2), w, h }
   return {
     width,
     height,
-    logo: { x: side, y: top, side: logoSide },
+    logo: { x: sideMargin, y: top, side: logoSide },
     scale,
     card,
     figures: showFigures ? { ...card, y: card.y + h + gap, h: figuresHeight } : null,

@@ -20,7 +20,7 @@ import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
 export function useShareStats() {
   const { query } = useRoute()
   const { t, num, genre, percent, monthTitle } = useStatsFormat()
-  const { filter, keep } = useStatsFilter()
+  const { filter, withFilter } = useStatsFilter()
   const details = ref(true)
 
   const month = monthFromQuery(query.month)
@@ -124,7 +124,7 @@ export function useShareStats() {
     },
     compare: {
       title: t('stats.share.compareTitlePage'),
-      back: keep('/stats/compare', sides ?? {}),
+      back: withFilter('/stats/compare', sides ?? {}),
       filename: 'ruvo-vergelijking',
       shareTitle: t('stats.share.compareShareTitle', { title: comparison.title.value }),
       toggle: '',
