@@ -93,7 +93,7 @@ test('reconnects after a lost connection, with growing delays', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(connections).toHaveLength(9)
 
-  // Events during the break were missed, so the first response triggers an update.
+  // Events during the break were missed, so the `ready` event triggers an update.
   expect(update).not.toHaveBeenCalled()
   await connections[8]?.send('event: ready\ndata: {}\n\n')
   expect(update.mock.calls).toEqual([[null]])

@@ -5,7 +5,7 @@ import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverResponded, sessionExpired } from './api'
 import { forgetLaunchLoads } from './launchLoads'
 
-// The server reports the activity of friends in an event stream. Only home and the friends' pages subscribe to it,
+// The server reports the activity of friends in an event stream. Only home and the social pages subscribe to it,
 // because a browser allows only six connections to a server for all its windows together.
 
 export interface StreamHandlers {
@@ -16,7 +16,7 @@ export interface StreamHandlers {
   update?: (groupReadId: Id | null) => void
 }
 
-/** Windows that may have a stream at the same time. The others need the remaining connections for their requests. */
+/** Windows that may have a stream at the same time. The remaining connections are for the requests of all windows. */
 const maxStreamsPerBrowser = 4
 const maxRetryDelayMs = 15_000
 /** Connections that last this long reset the backoff. Shorter ones don't, since each reconnect refetches everything. */

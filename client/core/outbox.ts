@@ -80,7 +80,7 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
 
   /**
    * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
-   * its end page would replace the typed one.
+   * its end page would replace the typed one if it is further on.
    */
   function mustWaitForSession(readerId: Id, reading: ReadingEntry): boolean {
     const typedAt = endTimeOf(reading)

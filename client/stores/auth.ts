@@ -103,7 +103,7 @@ export const useAuthStore = defineStore('auth', () => {
     signIn(() => call('POST /auth/login', { body: { login, password }, survivesSignOut: true }))
 
   async function signIn(send: () => Promise<SignedIn>) {
-    // If this request were sent later, it would end the new session.
+    // If the pending sign-out were sent later, it would end the new session.
     if (isSignOutPending()) await sendSignOut()
     const user = await saveToken(await send())
     sessionChanges++

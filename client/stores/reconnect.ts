@@ -6,7 +6,7 @@ import { useUiStore } from './ui'
 
 /** Minimum time between refetches after the first, second and any later reconnect in a row. */
 const backoffMs = [10_000, 20_000, 30_000] as const
-/** Connections that last this long reset the backoff. */
+/** A reconnect this long after the last reconnect or refetch resets the backoff. */
 const stableAfterMs = 30_000
 
 /**

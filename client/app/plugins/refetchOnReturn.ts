@@ -11,7 +11,7 @@ const idleAfterMs = 60_000
 /** Only the end of a press counts, because a refetch could move the pressed button away from under the finger. */
 const activityEvents = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
 
-/** Refetches data when the reader or the connection is back, since it may have changed on other devices. */
+/** Refetches when the reader or connection is back: data may have changed elsewhere, or the session may have ended. */
 export function refetchOnReturn() {
   const auth = useAuthStore()
   const reconnect = useReconnectStore()

@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 
 const deviceTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-/** Sends the device's time zone to the server after each sign-in, and when it has changed. */
+/** Sends the device's time zone to the server once for each reader who signs in, and again when it has changed. */
 export function syncDeviceTimeZone() {
   const auth = useAuthStore()
   let lastSent: { id: Id, timeZone: string } | null = null
