@@ -22,8 +22,8 @@ export const i18n = createI18n({ ...i18nOptions, locale: defaultLocale as string
 type TextValues = Record<string, unknown>
 
 /**
- * Returns the text of a key. `count` selects the plural case and replaces `{n}`, unless `values` contains `n`. Without
- * it, the case depends on `values.count` or `values.n`, which may be formatted, such as "1,000".
+ * Returns the text of a key. `count` selects the plural case, and replaces `{n}` if `values` has no `n`. If `count` is
+ * omitted, the case depends on `values.count` or `values.n`, which may be formatted, such as "1,000".
  */
 type Translate = (key: MessageKey, ...rest: [count?: number] | [values: TextValues, count?: number]) => string
 

@@ -88,7 +88,7 @@ test('a reloaded list updates the status of its books, except during a pending c
   expect([discover.isAdded('dune'), discover.isOnOtherShelf('dune')]).toEqual([false, true])
 })
 
-test('removes a book that was removed while it was being added', async () => {
+test('deletes a new book if the reader removed the work while it was being added', async () => {
   const server = fakeServer({ 'DELETE /library/mine': undefined })
   const discover = useDiscoverStore()
   void discover.toggleWant(work)

@@ -91,7 +91,7 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   const isAdded = (workId: Id) => workId in added.value
   const isOnOtherShelf = (workId: Id) => !!onOtherShelf.value[workId]
-  /** Whether a work may be suggested: the reader hasn't dismissed, rated or read it. */
+  /** Whether a work may be suggested: the reader hasn't dismissed, rated or started it. */
   const canSuggest = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isOnOtherShelf(workId)
 
   function markOnList(lists: BestsellerLists | null) {

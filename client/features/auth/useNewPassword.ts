@@ -57,8 +57,8 @@ export function useNewPassword() {
     await auth.forgetSession()
   }, { onSuccess: () => router.push('/login') })
   /**
-   * The button signs out a reader who is signed in on this device. They may not be the owner of the new password, and
-   * the login page would redirect them to home.
+   * The login page redirects signed-in readers to home. So the button signs them out first, since the new password may
+   * be somebody else's. If the server can't be reached, they stay signed in, because nobody could sign in then.
    */
   const loginButtonProps = computed(() => auth.signedIn
     ? { busy: leaving.value, onClick: () => signOut() }

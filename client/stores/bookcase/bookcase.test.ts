@@ -117,7 +117,7 @@ test('the last of overlapping settings wins, unless it fails', async () => {
   expect(shelf.skin).toBe('cozy')
 })
 
-test('a failed change restores the server\'s settings, even if they loaded after it', async () => {
+test('a failed change restores the server\'s settings, even if they loaded while it was pending', async () => {
   const server = fakeServer()
   const shelf = useShelfStore()
   const fail = async (change: Promise<unknown>) => {

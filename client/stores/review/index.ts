@@ -25,7 +25,7 @@ export const useReviewStore = defineStore('review', () => {
   let bookRating: number | null | undefined
   /** The review as it was last posted. */
   let savedReview: BookReview | null = null
-  /** Runs loads and posts one after another, so that no response is older than the last post. */
+  /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
   /** Clears the previous book's draft at once, before the new one has loaded. */
@@ -64,8 +64,8 @@ export const useReviewStore = defineStore('review', () => {
 
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
 
-  /** Merges changes from other devices, which the next post would otherwise overwrite. */
   const startCall = latestOnly()
+  // Merge changes from other devices, which the next post would otherwise overwrite.
   changedElsewhere.on(() => {
     // Skip all but the latest of several queued loads.
     const isNewest = startCall()

@@ -14,7 +14,7 @@ export const soundLabels: Record<SoundChoice, MessageKey> = {
 
 export const soundUrl = (sound: AmbientSound) => `/sounds/${sound}.m4a`
 
-/** The part of each file that is repeated, in seconds. The file ends as it begins, so that the loop is inaudible. */
+/** The part of each file that loops, in seconds. The file ends as it begins, so that the transition can't be heard. */
 export const soundLoop = { start: 0.1, end: 64.1 }
 
 export interface SoundPlayer {
