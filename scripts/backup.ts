@@ -16,7 +16,7 @@ await runDataCommand(async ({ databaseUrl, dataDir }) => {
     await writeDump(database, unfinished)
     await rename(unfinished, file).catch(error => { throw new DumpFileError(file, error) })
   } finally {
-    await rm(unfinished, { force: true }).catch(() => {}) // The error has already been reported.
+    await rm(unfinished, { force: true }).catch(() => {}) // This mustn't hide an earlier error.
     await database.close()
   }
   console.log(`Saved all data to ${file}. Keep this file private, since it isn't encrypted.`)

@@ -1,4 +1,4 @@
-// Plain JavaScript without dependencies, since `npm start` runs this before packages are installed.
+// Plain JavaScript without dependencies, since `npm start` loads this before it installs packages.
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'

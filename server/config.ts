@@ -43,7 +43,7 @@ const environmentVariables = z.object({
   TRUST_PROXY: z.stringbool({ error: 'it is 1 or 0' }).default(false),
   /** smtp://user:password@host:port. Without it, emails are saved in DATA_DIR/outbox. */
   SMTP_URL: z.url({ protocol: /^smtps?$/ }).optional(),
-  /** The sender. Defaults to the host of WEB_ORIGIN, since many mail servers reject unknown domains. */
+  /** The sender. Defaults to `ruvo` at the host of WEB_ORIGIN, since many mail servers reject unknown domains. */
   MAIL_FROM: z.string().optional(),
   /** The outside book catalogue and its covers. An empty value turns them off. */
   CATALOGUE_URL: optionalHttpUrl.default('https://openlibrary.org'),

@@ -32,7 +32,7 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
 
 /**
  * Opens the bookcase, and holds back its books until the rest of the page is ready. The measurement starts when the
- * response is parsed, since Playwright first copies each response, which takes readers no time.
+ * response is parsed, to leave out the time in which Playwright copies it.
  */
 async function openBookcase(reader: BrowserContext) {
   const page = await reader.newPage()

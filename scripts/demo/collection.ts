@@ -9,7 +9,7 @@ import { noonOf } from './library'
 
 const books = 5000
 
-/** Invented magazines, whose numbered issues fill the collector's bookcase. */
+/** Old magazines, whose numbered issues fill the collector's bookcase. */
 const magazines = [
   { title: 'The Strand Magazine', since: 1891, aYear: 12, issues: 480, pages: 120 },
   { title: 'Household Words', since: 1850, aYear: 52, issues: 479, pages: 24 },

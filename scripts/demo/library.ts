@@ -48,7 +48,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
     }
   }
 
-  /** Titles that were read again after the import, and are reviewed there. */
+  /** Titles whose review belongs to a reading with sessions, not to the imported one. */
   const reviewed = new Set(readings.filter(isFinished).map(({ title }) => title))
   const imported = parseRatedTitles(reader.imported).map(({ title, rating }) => ({
     title,

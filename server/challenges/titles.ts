@@ -2,7 +2,7 @@ import { locales, seasons, type Locale, type Season } from '@contract/keys'
 import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
-/** Words that aren't articles in all languages. If a title's language is unknown, only the reader's own are skipped. */
+/** Articles that can be other words (O Pioneers!). If a title's language is unknown, only the reader's are skipped. */
 const ambiguousArticles = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
 /** Removes a leading article in one of these languages, or in any language if the list is empty (unknown). */

@@ -10,7 +10,7 @@ export interface DayRule {
   freezes: boolean
 }
 
-/** A streak without a missed day, from its first stamp to its last stamp or day off. Days are numbers, as below. */
+/** A streak, from its first stamp to its last stamp or day off. Days are numbers, as below. */
 interface Run {
   start: number
   end: number
@@ -19,7 +19,7 @@ interface Run {
 
 const daysOffPerMonth = 2
 
-// In memory, days are numbers since 1970, so that the streaks of ten years are found within a millisecond.
+// In memory, days are counted from 1970, so that the streaks of ten years are found within a millisecond.
 const toDayNumber = (day: Day) => Date.parse(day) / dayLength
 const toDay = (dayNumber: number): Day => new Date(dayNumber * dayLength).toISOString().slice(0, 10)
 /** All days from Monday to Sunday have the same week number. The offset is 3 because 1970 began on a Thursday. */
