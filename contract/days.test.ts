@@ -7,7 +7,7 @@ test.each([
   ['2025-03-29', 2, '2025-03-31'],
   ['2024-02-28', 1, '2024-02-29'],
   ['2025-01-01', -1, '2024-12-31'],
-])('adds to %s %i days: %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
+])('%s and %i days is %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
 
 test.each([['2025-01', -1, '2024-12'], ['2025-11-30', 3, '2026-02']])(
   '%s and %i months is %s', (month, n, result) => expect(addMonths(month, n)).toBe(result))

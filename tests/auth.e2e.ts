@@ -168,7 +168,7 @@ e2e('opens the page of a link after a retry if loading the reader failed first',
   await page.getByTestId('login-password').fill(account.password)
   await page.keyboard.press('Enter')
   await page.waitForURL('/buddy/u/unlucky')
-  // Going back skips the sign-in pages, which a signed-in reader may not open.
+  // Sign-in pages in the history now redirect to home, and going back still leads beyond them.
   for (const path of ['/home', '/home', '/reset-password']) {
     await page.goBack()
     await page.waitForURL(path)

@@ -122,7 +122,7 @@ e2e('keeps the books of a custom shelf when more are added', async ({ page }) =>
   await shownBooks(page).nth(1).waitFor()
   expect(await call('GET', '/shelves')).toMatchObject([{ name: 'Summer', count: 2 }])
 
-  // Holding the key down opens the shelf only once.
+  // Holding the key down opens the shelf, but presses nothing in its sheet.
   await tab.focus()
   for (let press = 0; press < 20; press++) await page.keyboard.down('Enter')
   const sheet = page.getByRole('dialog', { name: 'Summer' })

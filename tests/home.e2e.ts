@@ -131,7 +131,7 @@ e2e('shows the new day on home if the page stays open over midnight', async ({ p
   expect((await online).ok()).toBe(true)
 })
 
-e2e('shows the right year for each book if the profile stays open over New Year', async ({ page }) => {
+e2e('counts the books of the new year if the profile stays open over New Year', async ({ page }) => {
   const call = await signUp(page, 'reveller')
   const year = new Date().getFullYear()
   await addBook(call, 'Emma', { status: 'read', finishedOn: `${year - 1}-12-30` })
