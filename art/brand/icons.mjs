@@ -1,5 +1,5 @@
-// App icons from logo.svg, drawn by a browser: node icons.mjs
-// Needs playwright-core; CHROMIUM may name the browser to use.
+// Renders logo.svg as app icons in a browser: node icons.mjs
+// Needs playwright-core. To choose the browser, set CHROMIUM to its path.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 
@@ -7,14 +7,14 @@ const site = new URL('../../client/public/', import.meta.url)
 const phone = new URL('icons/', import.meta.url)
 const svg = readFileSync(new URL('logo.svg', site), 'utf8')
 
-// The safe zone of a maskable icon is a circle of 80 %, so the drawing shrinks and only the sky fills the square.
+// Phones may crop a maskable icon to a circle of 80 % of its width, so shrink the star and the book to fit into it.
 const maskable = svg.replace(
   '<g stroke-width',
   '<g transform="translate(256 256) scale(.76) translate(-256 -252)" stroke-width',
 )
 
 const icons = [
-  { file: new URL('apple-touch-icon.png', site), size: 180, corner: 0, svg }, // iOS rounds it itself
+  { file: new URL('apple-touch-icon.png', site), size: 180, corner: 0, svg }, // iOS rounds the corners
   { file: new URL('icon-512.png', phone), size: 512, corner: 0.22, svg },
   { file: new URL('maskable-512.png', phone), size: 512, corner: 0, svg: maskable },
 ]
@@ -41,7 +41,7 @@ async function png(text, size, corner) {
   return Buffer.from(url.split(',')[1], 'base64')
 }
 
-// An .ico is a directory of 16 bytes a picture, followed by the PNG files themselves.
+// An .ico file has a header of 6 bytes, an entry of 16 bytes for each picture, and then the pictures as PNG files.
 function ico(pictures) {
   const head = Buffer.alloc(6 + 16 * pictures.length)
   head.writeUInt16LE(1, 2)

@@ -1,5 +1,5 @@
-// Makes the covers that the starter catalogue brings along, in the sizes in which the server hands them out.
-// After a cover has changed, in the root of the project: npx tsx art/covers/catalogue.ts
+// Creates the covers of the starter catalogue, in all sizes that the server offers.
+// Run it in the project's root after a cover has changed: npx tsx art/covers/catalogue.ts
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { coverWidths } from '../../contract/keys.ts'
 import { decode } from '../../server/pictures/decode.ts'
