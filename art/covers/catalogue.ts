@@ -2,7 +2,7 @@
 // Run it in the project's root after a cover has changed: npx tsx art/covers/catalogue.ts
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { coverWidths } from '../../contract/keys.ts'
-import { decode } from '../../server/pictures/decode.ts'
+import { decodePicture } from '../../server/pictures/decode.ts'
 import { preparePicture } from '../../server/pictures/store.ts'
 
 const target = new URL('../../server/books/starter/covers/', import.meta.url)
@@ -13,7 +13,7 @@ await rm(target, { recursive: true, force: true })
 for (const width of coverWidths) await mkdir(new URL(`${width}/`, target), { recursive: true })
 
 for (const { file } of books.filter(book => !book.invented)) {
-  const picture = await decode(await readFile(new URL(`jpg/${file}`, import.meta.url)))
+  const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, import.meta.url)))
   if (!picture) throw new Error(`${file} is no picture.`)
   const name = file.replace(/^\d+-|\.jpg$/g, '')
   const { tint, sizes } = await preparePicture(picture, 'cover')
