@@ -1,6 +1,6 @@
 import { visibilities, type Visibility } from './keys'
 
-/** Who may see something besides its owner. */
+/** People who may see something, in addition to its owner. */
 export type Audience = 'everybody' | 'friends' | 'nobody'
 
 /** The audience of each level. Nothing else defines it. */

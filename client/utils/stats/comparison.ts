@@ -2,7 +2,7 @@ import { isDay } from '@contract/days'
 import type { Day } from '@contract/records'
 import type { RouteQuery } from '../browser/query'
 
-/** What a year can be compared with: the previous year, the TBR, a period or a friend. */
+/** A year can be compared with the previous year, the TBR, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
 export type CompareChoice = typeof compareChoices[number]
 
