@@ -3,19 +3,19 @@
  * back only fields without a newer one. If all patches fail, the record is as it was before the first.
  */
 export class OptimisticSequencer<Fields extends object> {
-  private lastId = 0
+  private seq = 0
   /** The id of the patch that last determined the value of each key. */
-  private readonly lastPatchIds = new Map<keyof Fields, number>()
+  private readonly stamp = new Map<keyof Fields, number>()
   /** The pending patches of each key, oldest first, with the values that they replaced. */
   private readonly pending = new Map<keyof Fields, Map<number, Partial<Fields>>>()
 
   /** Registers a patch, and remembers the values that it replaces. */
   begin(current: Fields, patch: Partial<Fields>): { id: number, before: Partial<Fields> } {
-    const id = ++this.lastId
+    const id = ++this.seq
     const before: Partial<Fields> = {}
     for (const key of keysOf(patch)) {
       before[key] = current[key]
-      this.lastPatchIds.set(key, id)
+      this.stamp.set(key, id)
       this.pending.set(key, (this.pending.get(key) ?? new Map()).set(id, before))
     }
     return { id, before }
@@ -56,7 +56,7 @@ export class OptimisticSequencer<Fields extends object> {
     for (const key of keysOf(answer)) {
       if (this.lastPatchOf(key) > id || this.pending.has(key)) continue
       Object.assign(next, { [key]: answer[key] })
-      this.lastPatchIds.set(key, id)
+      this.stamp.set(key, id)
     }
     return next
   }
@@ -70,7 +70,7 @@ export class OptimisticSequencer<Fields extends object> {
       const isLastPatch = this.lastPatchOf(key) === id
       if (isLastPatch) {
         Object.assign(next, { [key]: before[key] })
-        this.lastPatchIds.set(key, pendingPatches.at(-1)?.[0] ?? id)
+        this.stamp.set(key, pendingPatches.at(-1)?.[0] ?? id)
       } else {
         // The next patch replaced this patch's value, which was never saved. It must restore the value before that.
         const beforeNext = pendingPatches.find(([pendingId]) => pendingId > id)?.[1]
@@ -88,7 +88,7 @@ export class OptimisticSequencer<Fields extends object> {
   }
 
   private lastPatchOf(key: keyof Fields) {
-    return this.lastPatchIds.get(key) ?? 0
+    return this.stamp.get(key) ?? 0
   }
 }
 

@@ -105,7 +105,7 @@ export const useAuthStore = defineStore('auth', () => {
   async function signIn(send: () => Promise<SignedIn>) {
     // If the pending sign-out were sent later, it would end the new session.
     if (isSignOutPending()) await sendSignOut()
-    const user = await saveToken(await send())
+    const user = await takeTokenFromAnswer(await send())
     sessionChanges++
     isDeletionUnconfirmed.value = false
     loaded.value = true
@@ -179,7 +179,7 @@ function forgetToken() {
 }
 
 /** Stores the session token, which only the phone app gets. Browsers use a cookie. */
-async function saveToken({ token, ...user }: SignedIn): Promise<CurrentUser> {
+async function takeTokenFromAnswer({ token, ...user }: SignedIn): Promise<CurrentUser> {
   if (token) {
     setSessionToken(token)
     await saveSessionToken(token)

@@ -22,7 +22,7 @@ export function animatePageTurns() {
   const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
 
   // Until a reader's settings have loaded, and for guests, use the last reader's setting.
-  let isEnabled = readStoredSetting()
+  let isEnabled = storedPageTurn()
   watch(() => auth.settings?.pageTurn, setting => {
     if (typeof setting !== 'boolean') return
     isEnabled = setting
@@ -78,7 +78,7 @@ export function animatePageTurns() {
   router.onError(() => removeCopy())
 }
 
-const readStoredSetting = () => readStoredJson(storageKey) !== 0
+const storedPageTurn = () => readStoredJson(storageKey) !== 0
 
 /** Returns the router's number of the current history entry. */
 function historyPosition(): number | null {

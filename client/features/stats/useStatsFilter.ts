@@ -11,7 +11,7 @@ export function useStatsFilter() {
   const query = computed(() => statsFilterQuery(filter.value))
 
   /** Returns an address that keeps the filter. */
-  const withFilter = (path: string, extra: QueryValues = {}) => withQuery(path, { ...extra, ...query.value })
+  const keep = (path: string, extra: QueryValues = {}) => withQuery(path, { ...extra, ...query.value })
 
-  return { filter, active, query, withFilter }
+  return { filter, active, query, keep }
 }

@@ -20,7 +20,7 @@ import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
 export function useShareStats() {
   const { query } = useRoute()
   const { t, num, genre, percent, monthTitle } = useStatsFormat()
-  const { filter, withFilter } = useStatsFilter()
+  const { filter, keep } = useStatsFilter()
   const details = ref(true)
 
   const month = monthFromQuery(query.month)
@@ -124,7 +124,7 @@ export function useShareStats() {
     },
     compare: {
       title: t('stats.share.compareTitlePage'),
-      back: withFilter('/stats/compare', sides ?? {}),
+      back: keep('/stats/compare', sides ?? {}),
       filename: 'ruvo-vergelijking',
       shareTitle: t('stats.share.compareShareTitle', { title: comparison.title.value }),
       toggle: '',
