@@ -9,14 +9,14 @@ export function useWantToRead(book: () => Book) {
   const discover = useDiscoverStore()
   const { warnAfterAdding } = useTopicWarnings()
   const onList = computed(() => discover.isAdded(book().id))
-  const isBegun = computed(() => discover.isOnOtherShelf(book().id))
+  const isOnOtherShelf = computed(() => discover.isOnOtherShelf(book().id))
 
   async function toggleWant(event: MouseEvent) {
     if (isSecondPress(event)) return
-    const pressed = book()
-    await discover.toggleWant(pressed)
-    if (discover.isAdded(pressed.id)) warnAfterAdding(pressed)
+    const toggledBook = book() // The button may get another book meanwhile.
+    await discover.toggleWant(toggledBook)
+    if (discover.isAdded(toggledBook.id)) warnAfterAdding(toggledBook)
   }
 
-  return { onList, isBegun, toggleWant }
+  return { onList, isOnOtherShelf, toggleWant }
 }

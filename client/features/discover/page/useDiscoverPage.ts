@@ -1,6 +1,6 @@
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, onMounted, ref, watch, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { Book, DiscoverTip } from '@contract/records'
+import type { Book, DiscoverPage, DiscoverTip, Id } from '@contract/records'
 import { useSeason } from '@/components/composables/useSeason'
 import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
@@ -9,56 +9,78 @@ import { useUiStore } from '@/stores/ui'
 import { buildQuery, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
+/** Fewer visible tips than this cause new ones to be loaded. */
+const minTips = 3
+
 /** Loads the tips for the mood in the address, without dismissed ones. */
 export function useDiscoverPage() {
-  const route = useRoute()
-  const router = useRouter()
   const ui = useUiStore()
   const discover = useDiscoverStore()
   const { mood, withMood } = useDiscoverMood()
   const season = useSeason()
+  const updateQuery = useQueryUpdate()
 
   const page = computed(() => discover.pages[mood.value] ?? null)
   const failed = computed(() => !page.value && !!discover.failed[mood.value])
   const load = () => discover.load(mood.value, season.value).catch(ui.apiError)
+  const refetch = () => discover.fetch(mood.value, season.value)
   onMounted(load)
   watch(mood, load)
-  useAutoRefetch(() => discover.fetch(mood.value, season.value))
+  useAutoRefetch(refetch)
 
-  const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.canSuggest(book.id))
+  const withoutDismissed = (tips: readonly DiscoverTip[] = []) =>
+    tips.filter(({ book }) => discover.canSuggest(book.id))
   const tips = computed(() => ({
-    forYou: visible(page.value?.forYou),
-    fromShelf: visible(page.value?.fromShelf).slice(0, 10),
-    similar: visible(page.value?.similar?.tips),
-    friends: visible(page.value?.friends).slice(0, 3),
-    season: visible(page.value?.season.tips),
+    forYou: withoutDismissed(page.value?.forYou),
+    fromShelf: withoutDismissed(page.value?.fromShelf).slice(0, 10),
+    similar: withoutDismissed(page.value?.similar?.tips),
+    friends: withoutDismissed(page.value?.friends).slice(0, 3),
+    season: withoutDismissed(page.value?.season.tips),
   }))
-  // Load new tips when most have been dismissed.
-  watch(() => tips.value.forYou.length, left => {
+  watch(() => tips.value.forYou.length, visibleCount => {
     const loadedCount = page.value?.forYou.length ?? 0
-    if (left < 3 && left < loadedCount) discover.fetch(mood.value, season.value).catch(ignoreApiError)
+    const hasDismissedMost = visibleCount < minTips && visibleCount < loadedCount
+    if (hasDismissedMost) refetch().catch(ignoreApiError)
   })
   const isEmpty = computed(() =>
     !page.value?.bestsellers && Object.values(tips.value).every(({ length }) => length === 0))
 
-  const replaceQuery = (changes: RouteQuery) =>
-    router.replace({ query: { ...route.query, ...changes } })
-  const setMood = (mood: MoodChoice) => replaceQuery({ mood: buildQuery({ mood }).mood })
+  const setMood = (mood: MoodChoice) => updateQuery({ mood: buildQuery({ mood }).mood })
 
-  /** Book whose reasons are shown. The address can select one, too. */
+  return { mood, withMood, season, page, failed, load, tips, isEmpty, setMood, ...useWhyBook(page) }
+}
+
+/** Book whose reasons are shown. The address can select one, too. */
+function useWhyBook(page: Ref<DiscoverPage | null>) {
+  const route = useRoute()
+  const updateQuery = useQueryUpdate()
   const whyBook = ref<Book | null>(null)
+
   function closeWhy() {
     whyBook.value = null
-    if (route.query.why) void replaceQuery({ why: undefined })
+    if (route.query.why) void updateQuery({ why: undefined })
   }
-  watch([() => route.query.why, page], ([why, known]) => {
-    if (typeof why !== 'string' || !known || whyBook.value) return
-    const everywhere = [
-      known.forYou, known.fromShelf, known.similar?.tips, known.friends,
-      ...known.bestsellers?.lists.map(({ books }) => books) ?? [], known.season.tips,
-    ].flatMap((found): readonly DiscoverTip[] => found ?? [])
-    whyBook.value = everywhere.find(({ book }) => book.id === why)?.book ?? null
+
+  watch([() => route.query.why, page], ([requestedId, loadedPage]) => {
+    if (typeof requestedId !== 'string' || !loadedPage || whyBook.value) return
+    whyBook.value = findRecommendedBook(loadedPage, requestedId)
   }, { immediate: true })
 
-  return { mood, withMood, season, page, failed, load, tips, isEmpty, setMood, whyBook, closeWhy }
+  return { whyBook, closeWhy }
+}
+
+/** Returns a function that changes a part of the query in the address. */
+function useQueryUpdate() {
+  const route = useRoute()
+  const router = useRouter()
+  return (changes: RouteQuery) => router.replace({ query: { ...route.query, ...changes } })
+}
+
+function findRecommendedBook(page: DiscoverPage, id: Id): Book | null {
+  const bestsellers = page.bestsellers?.lists.flatMap(({ books }) => books) ?? []
+  const similar = page.similar?.tips ?? []
+  const allTips = [
+    ...page.forYou, ...page.fromShelf, ...similar, ...page.friends, ...bestsellers, ...page.season.tips,
+  ]
+  return allTips.find(({ book }) => book.id === id)?.book ?? null
 }

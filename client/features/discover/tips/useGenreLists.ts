@@ -2,21 +2,24 @@ import { computed, ref } from 'vue'
 import type { BestsellerLists } from '@contract/records'
 import { useTipTexts } from './useTipTexts'
 
-/** Bestseller lists by genre, the selected one, and their common title. */
-export function useGenreLists(lists: () => BestsellerLists['lists'], first = '') {
+/** Bestseller lists by genre, the selected one, and their common title. The general list has an empty genre. */
+export function useGenreLists(lists: () => BestsellerLists['lists'], initialGenre = '') {
   const { t, genreName } = useTipTexts()
-  const chosen = ref(first)
-  const shown = computed(() => lists().find(({ genre }) => (genre ?? '') === chosen.value) ?? lists()[0])
+  const requestedGenre = ref(initialGenre)
+  const shownList = computed(() => {
+    const requestedList = lists().find(({ genre }) => (genre ?? '') === requestedGenre.value)
+    return requestedList ?? lists()[0]
+  })
   const genre = computed<string>({
-    get: () => shown.value?.genre ?? '',
-    set: genre => { chosen.value = genre },
+    get: () => shownList.value?.genre ?? '',
+    set: selectedGenre => { requestedGenre.value = selectedGenre },
   })
   const title = computed(() => {
-    const [only, ...others] = lists()
-    return only?.genre && !others.length
-      ? t('discover.bestsellers.titleIn', { genre: genreName(only.genre) })
+    const onlyGenre = lists().length === 1 ? lists()[0]?.genre : null
+    return onlyGenre
+      ? t('discover.bestsellers.titleIn', { genre: genreName(onlyGenre) })
       : t('discover.bestsellers.title')
   })
 
-  return { shown, genre, title }
+  return { shownList, genre, title }
 }

@@ -1,58 +1,74 @@
 import { useTimeoutFn } from '@vueuse/core'
 
-/** Maximum movement in pixels during a long press. */
-const slip = 10
+/** Longer movements cancel the long press, since the reader is probably scrolling. */
+const maxMovementPx = 10
 
 /**
  * Calls a function after a long press, or when the menu key of a keyboard is pressed. Add the returned listeners to an
  * element. The click after a long press is ignored.
  */
-export function useLongPress(press: () => void, delay = 500) {
-  let from: { x: number, y: number } | null = null
-  let fired = false
+export function useLongPress(onLongPress: () => void, delayMs = 500) {
+  let startPoint: { x: number, y: number } | null = null
+  const { ignoreNextClick, allowClicks, handleClick } = clickGuard()
 
-  const { start, stop } = useTimeoutFn(() => {
-    fired = true
-    // Block the click after the long press, which would hit the opened sheet.
-    addEventListener('click', endPress, { capture: true, once: true })
-    for (const next of ['pointerdown', 'keydown']) addEventListener(next, resetPress, { capture: true, once: true })
-    press()
-  }, delay, { immediate: false })
-
-  const resetPress = () => { fired = false }
-  function endPress(event: Event) {
-    if (!fired) return
-    resetPress()
-    event.preventDefault()
-    event.stopPropagation()
-  }
+  const { start: startTimer, stop: stopTimer } = useTimeoutFn(() => {
+    ignoreNextClick()
+    onLongPress()
+  }, delayMs, { immediate: false })
 
   function cancel() {
-    stop()
-    from = null
+    stopTimer()
+    startPoint = null
   }
 
   return {
     pointerdown({ button, clientX: x, clientY: y }: PointerEvent) {
-      if (button !== 0) return
-      resetPress()
-      from = { x, y }
-      start()
+      const isMainButton = button === 0
+      if (!isMainButton) return
+      allowClicks()
+      startPoint = { x, y }
+      startTimer()
     },
     pointermove({ clientX, clientY }: PointerEvent) {
-      if (from && Math.hypot(clientX - from.x, clientY - from.y) > slip) cancel()
+      if (!startPoint) return
+      const movementPx = Math.hypot(clientX - startPoint.x, clientY - startPoint.y)
+      if (movementPx > maxMovementPx) cancel()
     },
     pointerup: cancel,
     pointercancel: cancel,
     pointerleave: cancel,
-    clickCapture: endPress,
+    clickCapture: handleClick,
     contextmenu: (event: Event) => event.preventDefault(),
     // Prevent dragging the link, which would cancel the long press.
     dragstart: (event: Event) => event.preventDefault(),
     keydown(event: KeyboardEvent) {
-      if (event.key !== 'ContextMenu' && !(event.shiftKey && event.key === 'F10')) return
+      const isMenuKey = event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10')
+      if (!isMenuKey) return
       event.preventDefault()
-      press()
+      onLongPress()
     },
   }
+}
+
+/** Ignores the click that ends a long press, which would hit the opened sheet. Any new press allows clicks again. */
+function clickGuard() {
+  let isIgnoring = false
+  const allowClicks = () => { isIgnoring = false }
+
+  function handleClick(event: Event) {
+    if (!isIgnoring) return
+    allowClicks()
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function ignoreNextClick() {
+    isIgnoring = true
+    const onNextEvent = { capture: true, once: true }
+    addEventListener('click', handleClick, onNextEvent)
+    addEventListener('pointerdown', allowClicks, onNextEvent)
+    addEventListener('keydown', allowClicks, onNextEvent)
+  }
+
+  return { ignoreNextClick, allowClicks, handleClick }
 }

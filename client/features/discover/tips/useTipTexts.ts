@@ -15,7 +15,7 @@ export function useTipTexts() {
     const key = `onboarding.genres.names.${genre}`
     return te(key) ? t(key) : genre
   }
-  const list = (names: readonly string[]) => joinNames(names, locale.value)
+  const joinList = (names: readonly string[]) => joinNames(names, locale.value)
 
   /** Returns a small number as a word. */
   function numberWord(n: number): string {
@@ -24,11 +24,12 @@ export function useTipTexts() {
   }
   const capitalizedNumberWord = (n: number) => capitalizeFirst(numberWord(n), locale.value)
 
-  /** Returns a rating with the count that selects the plural form. */
-  function stars(rating: number | null): [values: { n: string }, count: number] {
-    const starCount = rating ?? 0
-    const n = starCount && Number.isInteger(starCount) ? String(starCount) : formatOneDecimal(starCount, locale.value)
-    return [{ n }, starCount === 1 ? 1 : 2]
+  /** Returns the parameters of a text with a rating: its values, and the count that selects the plural form. */
+  function ratingParams(rating: number | null): [values: { n: string }, pluralCount: number] {
+    const stars = rating ?? 0
+    const isWholeNumber = stars > 0 && Number.isInteger(stars)
+    const n = isWholeNumber ? String(stars) : formatOneDecimal(stars, locale.value)
+    return [{ n }, stars === 1 ? 1 : 2]
   }
 
   function reasonText(reason: Reason | null, season: Season): string {
@@ -47,21 +48,28 @@ export function useTipTexts() {
   }
 
   function friendActivityText(friends: readonly FriendEntry[]): string {
-    const [first] = friends
-    if (!first) return ''
-    if (friends.length > 1) {
-      const names = list(friends.map(({ user }) => user.displayName))
-      const all = (...kinds: FriendEntry['kind'][]) => friends.every(({ kind }) => kinds.includes(kind))
-      if (all('read', 'rated')) return t('discover.friend.readMany', { names })
-      if (all('reading')) return t('discover.friend.readingMany', { names })
-      if (all('wants')) return t('discover.friend.wantsMany', { names })
-    }
+    const [firstFriend] = friends
+    if (!firstFriend) return ''
+    const commonText = friends.length > 1 ? commonActivityText(friends) : null
+    return commonText ?? singleActivityText(firstFriend)
+  }
 
-    const name = first.user.displayName
-    if (first.kind === 'reading' && first.page) return t('discover.friend.readingPage', { name, page: first.page })
-    if (first.kind !== 'rated') return t(`discover.friend.${first.kind}`, { name })
-    const [given, count] = stars(first.rating)
-    return t('discover.friend.rated', { name, ...given }, count)
+  /** Null if the friends have done different things with the book. */
+  function commonActivityText(friends: readonly FriendEntry[]): string | null {
+    const names = joinList(friends.map(({ user }) => user.displayName))
+    const haveAll = (...kinds: FriendEntry['kind'][]) => friends.every(({ kind }) => kinds.includes(kind))
+    if (haveAll('read', 'rated')) return t('discover.friend.readMany', { names })
+    if (haveAll('reading')) return t('discover.friend.readingMany', { names })
+    if (haveAll('wants')) return t('discover.friend.wantsMany', { names })
+    return null
+  }
+
+  function singleActivityText({ user, kind, page, rating }: FriendEntry): string {
+    const name = user.displayName
+    if (kind === 'reading' && page) return t('discover.friend.readingPage', { name, page })
+    if (kind !== 'rated') return t(`discover.friend.${kind}`, { name })
+    const [ratingValues, pluralCount] = ratingParams(rating)
+    return t('discover.friend.rated', { name, ...ratingValues }, pluralCount)
   }
 
   const pagesText = (pages: number | null) => pages ? t('discover.pages', { n: formatCount(pages, locale.value) }) : ''
@@ -76,22 +84,18 @@ export function useTipTexts() {
 
   /** Returns the note for a book in a bestseller list. */
   function bestsellerNote(
-    { myStatus, myRating, new: isNew, genre }: BestsellerTip, listGenre: Genre | null, onList: boolean,
+    { myStatus, myRating, new: isNew, genre }: BestsellerTip, listGenre: Genre | null, isOnTbr: boolean,
   ): string {
-    if (onList) return t('discover.onList')
-    if (myStatus === 'read' && myRating) {
-      const [given, count] = stars(myRating)
-      return t('discover.bestsellers.gaveStars', given, count)
-    }
-    if (listGenre) {
-      if (isNew) return t('discover.bestsellers.newInTop')
-      return t('discover.bestsellers.popularIn', { genre: genreName(listGenre) })
-    }
-    return genre ? genreName(genre) : ''
+    if (isOnTbr) return t('discover.onList')
+    if (myStatus === 'read' && myRating) return t('discover.bestsellers.gaveStars', ...ratingParams(myRating))
+    const isGeneralList = !listGenre
+    if (isGeneralList) return genre ? genreName(genre) : ''
+    if (isNew) return t('discover.bestsellers.newInTop')
+    return t('discover.bestsellers.popularIn', { genre: genreName(listGenre) })
   }
 
   return {
-    t, locale, genreName, list, numberWord, capitalizedNumberWord, stars, pagesText,
+    t, locale, genreName, joinList, numberWord, capitalizedNumberWord, ratingParams, pagesText,
     reasonText, friendActivityText, authorPagesLine, ratingFactsLine, bestsellerNote,
   }
 }

@@ -1,6 +1,6 @@
 import { useTimeout } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
-import type { Book } from '@contract/records'
+import type { Book, Id } from '@contract/records'
 import { latestOnly } from '@/core/latest'
 import { useDiscoverStore } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
@@ -14,28 +14,32 @@ export function useWhy(book: () => Book | null) {
   const ui = useUiStore()
   const failed = ref(false)
   const startCall = latestOnly()
-  const { ready: hasWaited, start: wait } = useTimeout(timeoutMs, { controls: true, immediate: false })
+  const { ready: hasTimedOut, start: startTimeout } = useTimeout(timeoutMs, { controls: true, immediate: false })
 
   const why = computed(() => {
-    const askedBook = book()
-    return askedBook ? discover.why[askedBook.id] ?? null : null
+    const recommendedBook = book()
+    return recommendedBook ? discover.why[recommendedBook.id] ?? null : null
   })
 
-  watch(() => book()?.id, async id => {
+  async function loadReasons(bookId: Id | undefined) {
     const isNewest = startCall()
     failed.value = false
-    if (!id) return
-    wait()
+    if (!bookId) return
+    startTimeout()
     try {
-      await discover.loadWhy(id)
+      await discover.loadWhy(bookId)
     } catch (error) {
       if (!isNewest()) return
       failed.value = true
       ui.apiError(error)
     }
-  }, { immediate: true })
+  }
+  watch(() => book()?.id, loadReasons, { immediate: true })
 
-  const isOpen = computed(() => !!book() && (!!why.value || failed.value || hasWaited.value))
+  const isOpen = computed(() => {
+    const hasFinalHeight = !!why.value || failed.value
+    return !!book() && (hasFinalHeight || hasTimedOut.value)
+  })
 
   return { why, failed, isOpen }
 }

@@ -4,59 +4,64 @@ import { nounInSentence } from '@/utils/texts/capitals'
 import { formatOneDecimal } from '@/utils/texts/numbers'
 import { useTipTexts } from '../tips/useTipTexts'
 
-/** Returns the reasons for a tip, each with a title and a text. */
+type SimilarBook = NonNullable<DiscoverWhy['resembles']>
+
+/** Returns the reasons for a tip, each with a title and a text. Missing reasons are null. */
 export function useWhyRows(why: () => DiscoverWhy | null) {
-  const { t, locale, genreName, list, capitalizedNumberWord, stars } = useTipTexts()
+  const { t, locale, genreName, joinList, capitalizedNumberWord, ratingParams } = useTipTexts()
 
   const genres = computed(() => {
-    const chosen = why()?.genres ?? []
-    return chosen.length ? {
-      title: list(chosen.map(genreName)),
-      sub: t('discover.why.genresSub', { word: capitalizedNumberWord(chosen.length) }, Math.min(2, chosen.length)),
-    } : null
+    const matchingGenres = why()?.genres ?? []
+    const count = matchingGenres.length
+    if (!count) return null
+    return {
+      title: joinList(matchingGenres.map(genreName)),
+      sub: t('discover.why.genresSub', { word: capitalizedNumberWord(count) }, count === 1 ? 1 : 2),
+    }
   })
 
   const resembles = computed(() => {
-    const ownBook = why()?.resembles
-    return ownBook ? {
-      own: ownBook,
-      title: t('discover.why.resembles', { title: ownBook.work.title }),
-      sub: [ownStatus(ownBook), inCommon(ownBook)].filter(Boolean).join(' '),
-    } : null
+    const similarBook = why()?.resembles
+    if (!similarBook) return null
+    return {
+      similarBook,
+      title: t('discover.why.resembles', { title: similarBook.work.title }),
+      sub: [ownStatusText(similarBook), similarityText(similarBook)].filter(Boolean).join(' '),
+    }
   })
 
-  type Resembled = NonNullable<DiscoverWhy['resembles']>
-
-  function ownStatus({ myRating, status }: Resembled): string {
-    if (myRating) return t('discover.why.myStars', ...stars(myRating))
+  function ownStatusText({ myRating, status }: SimilarBook): string {
+    if (myRating) return t('discover.why.myStars', ...ratingParams(myRating))
     if (status === 'tbr') return t('discover.why.onYourList')
     return t(status === 'reading' ? 'discover.why.youReading' : 'discover.why.youRead')
   }
 
-  function inCommon({ sameAuthor, authors: [author], sharedGenres }: Resembled): string {
+  function similarityText({ sameAuthor, authors: [author], sharedGenres }: SimilarBook): string {
     if (sameAuthor && author) return t('discover.why.sameAuthor', { author: author.name })
     if (!sharedGenres.length) return ''
     const names = sharedGenres.map(genre => nounInSentence(genreName(genre), locale.value))
-    return t('discover.why.alsoGenres', { list: list(names) })
+    return t('discover.why.alsoGenres', { list: joinList(names) })
   }
 
   const friend = computed(() => {
-    const [entry] = why()?.friends ?? []
-    return entry ? {
-      user: entry.user,
-      title: t(`discover.friend.${entry.kind === 'rated' ? 'read' : entry.kind}`, { name: entry.user.displayName }),
-      sub: friendLine(entry),
-    } : null
+    const [firstFriend] = why()?.friends ?? []
+    if (!firstFriend) return null
+    const { user, kind } = firstFriend
+    return {
+      user,
+      title: t(`discover.friend.${kind === 'rated' ? 'read' : kind}`, { name: user.displayName }),
+      sub: friendDetailText(firstFriend),
+    }
   })
 
-  function friendLine({ user: { displayName: name }, kind, page, rating }: FriendEntry): string {
+  function friendDetailText({ user: { displayName: name }, kind, page, rating }: FriendEntry): string {
     switch (kind) {
       case 'wants': return t('discover.why.friendWants', { name })
       case 'reading':
         return page ? t('discover.why.friendReading', { page }) : t('discover.why.friendReadingNoPage')
       case 'rated': {
-        const [given, count] = stars(rating)
-        return t('discover.why.friendRated', { name, ...given }, count)
+        const [ratingValues, pluralCount] = ratingParams(rating)
+        return t('discover.why.friendRated', { name, ...ratingValues }, pluralCount)
       }
       case 'recommended': return t('discover.why.friendRecommended', { name })
       default: return t('discover.why.friendRead', { name })
@@ -64,12 +69,13 @@ export function useWhyRows(why: () => DiscoverWhy | null) {
   }
 
   const readers = computed(() => {
-    const alike = why()?.readersLikeYou
-    return alike ? {
-      mean: formatOneDecimal(alike.rating, locale.value),
+    const similarReaders = why()?.readersLikeYou
+    if (!similarReaders) return null
+    return {
+      averageRating: formatOneDecimal(similarReaders.rating, locale.value),
       title: t('discover.why.readers'),
-      sub: t('discover.why.readersSub', alike.readers),
-    } : null
+      sub: t('discover.why.readersSub', similarReaders.readers),
+    }
   })
 
   return { genres, resembles, friend, readers }
