@@ -36,13 +36,14 @@ export function conversationSubtitle(t: TranslateText, locale: Locale, card: Rea
 /** Says which conversations are locked, and when they open. Null if all are open. */
 export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRead): string | null {
   const { card, topics, lockedFrom, lockedTo } = read
-  const locked = topics.filter(({ open }) => !open)
-  const from = lockedFrom ?? locked[0]?.topic
-  const to = lockedTo ?? locked.at(-1)?.topic
-  if (!locked.length || from === undefined || to === undefined) return null
+  const lockedTopics = topics.filter(({ open }) => !open)
+  const from = lockedFrom ?? lockedTopics[0]?.topic
+  const to = lockedTo ?? lockedTopics.at(-1)?.topic
+  if (!lockedTopics.length || from === undefined || to === undefined) return null
 
-  const names = partnerNames(card, locale) || t('social.chat.others', {})
-  if (card.kind === 'club') return t('social.chat.lockNoteWeek', { from, names: t('social.chat.others', {}) })
+  const others = t('social.chat.others', {})
+  if (card.kind === 'club') return t('social.chat.lockNoteWeek', { from, names: others })
+  const names = partnerNames(card, locale) || others
   if (to === from) return t('social.chat.lockNoteOne', { n: from, names })
   return t(to === from + 1 ? 'social.chat.lockNoteTwo' : 'social.chat.lockNoteRange', { from, to, names })
 }
@@ -50,11 +51,11 @@ export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRe
 /** Day of a message: its weekday within the last week, otherwise its date. */
 export function messageDay(t: TranslateText, locale: Locale, moment: Instant, now = new Date()): string {
   const date = new Date(moment)
-  const ago = daysBetween(dayKey(date), dayKey(now))
-  if (ago <= 0) return t('social.chat.today', {})
-  if (ago === 1) return t('social.chat.yesterday', {})
-  const isRecent = now.getTime() - date.getTime() < 6 * 86_400_000
-  return isRecent ? date.toLocaleDateString(locale, { weekday: 'long' }) : formatDayMonth(dayKey(date), locale)
+  const daysAgo = daysBetween(dayKey(date), dayKey(now))
+  if (daysAgo <= 0) return t('social.chat.today', {})
+  if (daysAgo === 1) return t('social.chat.yesterday', {})
+  const isWithinSixDays = now.getTime() - date.getTime() < 6 * 86_400_000
+  return isWithinSixDays ? date.toLocaleDateString(locale, { weekday: 'long' }) : formatDayMonth(dayKey(date), locale)
 }
 
 export const messageTime = (moment: Instant, locale: Locale): string =>

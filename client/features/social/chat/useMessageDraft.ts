@@ -8,19 +8,20 @@ import { useSocialStore } from '@/stores/social'
 export function useMessageDraft(readId: Id, topic: () => number) {
   const auth = useAuthStore()
   const social = useSocialStore()
-  const talk = useOutgoingMessagesStore()
-  const place = () => ({ readId, topic: topic() })
+  const outgoing = useOutgoingMessagesStore()
+  const conversation = () => ({ readId, topic: topic() })
 
   const draft = computed({
-    get: () => talk.draftOf(place()),
-    set: text => talk.setDraft(place(), text),
+    get: () => outgoing.draftOf(conversation()),
+    set: text => outgoing.setDraft(conversation(), text),
   })
 
   /** Returns whether the server saved the message. If not, its text is put back into the field. */
   async function send(text: string): Promise<boolean> {
     const { id = '', username = '', displayName = '', avatarUrl = null } = auth.me ?? {}
+    const author = { id, username, displayName, avatarUrl }
     try {
-      await talk.send(place(), text, { id, username, displayName, avatarUrl })
+      await outgoing.send(conversation(), text, author)
       return true
     } catch (error) {
       social.error(error)

@@ -10,32 +10,32 @@ import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
 import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
-const pageLength = 100
-/** Milliseconds between requests while live events may be incomplete. */
-const askEvery = 4000
+const messagesPerPage = 100
+/** Time between requests while live events may be incomplete. */
+const pollIntervalMs = 4000
 /** Timeout of these requests, since the next one waits for the answer. */
 const timeoutMs = 10_000
 
-interface Place {
+interface ThreadScroll {
   /** Scrolls to the end of the conversation. */
   scrollToEnd: (smooth: boolean) => Promise<void>
   /** Keeps the visible messages in place while older ones are added above them. */
-  keepScrollWhile: (grow: () => void) => Promise<void>
+  keepScrollWhile: (addMessages: () => void) => Promise<void>
 }
 
 /** Messages of a conversation, oldest first. Empty while no topic is chosen. */
 export function useMessages(
-  readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place, isLeaving: () => boolean,
+  readId: Id, topic: Readonly<Ref<number | null | undefined>>, scroll: ThreadScroll, isLeaving: () => boolean,
 ) {
   const social = useSocialStore()
-  const talk = useOutgoingMessagesStore()
+  const outgoing = useOutgoingMessagesStore()
   const groupReads = useSharedReadsStore()
   const refreshRead = () => groupReads.load(readId).catch(ignoreApiError)
 
-  /** Messages saved by the server. */
-  const stored = shallowRef<ChatMessage[]>([])
+  /** Messages that the server has. */
+  const savedMessages = shallowRef<ChatMessage[]>([])
   /** Newest message up to which there are no gaps. Later ones may have arrived before others. */
-  let completeTo: Id | undefined
+  let caughtUpTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)
   /** The conversation doesn't exist for the reader, who may have left it. Retrying is pointless. */
@@ -44,14 +44,14 @@ export function useMessages(
   /** Older messages were just added. Screen readers must not announce them all. */
   const hasLoadedHistory = refAutoReset(false, 1000)
 
-  const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
-  const isHere = (message: ChatMessage) => message.groupReadId === readId && message.topic === topic.value
-  const unsent = computed(() => talk.unsent.filter(message => isHere(message) && !isKnown(message)))
-  const messages = computed(() => [...stored.value, ...unsent.value])
+  const isSaved = ({ id }: ChatMessage) => savedMessages.value.some(message => message.id === id)
+  const isInThread = (message: ChatMessage) => message.groupReadId === readId && message.topic === topic.value
+  const unsent = computed(() => outgoing.unsent.filter(message => isInThread(message) && !isSaved(message)))
+  const messages = computed(() => [...savedMessages.value, ...unsent.value])
 
-  const fetchMessages = (query: { before?: Id, after?: Id } = {}, waiting?: { timeoutMs: number }) =>
+  const fetchMessages = (range: { before?: Id, after?: Id } = {}, options?: { timeoutMs: number }) =>
     call('GET /social/reads/:id/messages', {
-      params: { id: readId }, query: { topic: topic.value ?? 0, ...query }, ...waiting,
+      params: { id: readId }, query: { topic: topic.value ?? 0, ...range }, ...options,
     })
 
   const startCall = latestOnly()
@@ -62,131 +62,161 @@ export function useMessages(
 
   async function load() {
     const isNewest = startCall()
-    loading.value = topic.value !== null
+    const hasTopic = topic.value !== null
+    loading.value = hasTopic
     failed.value = gone.value = false
     mayLackMessages = false
-    if (!loading.value) return
+    if (!hasTopic) return
     try {
-      const page = await fetchMessages()
+      const latestMessages = await fetchMessages()
       if (!isNewest()) return
-      hasLoadedHistory.value = page.length > 0
-      stored.value = page
-      completeTo = page.at(-1)?.id
-      mayBeBehind.value = false
-      page.forEach(talk.confirmMessage)
-      mayHaveOlder.value = page.length >= pageLength
+      showLatestPage(latestMessages)
     } catch (error) {
       if (!isNewest()) return
-      stored.value = []
-      completeTo = undefined
-      mayHaveOlder.value = false
-      failed.value = true
-      gone.value = isNotFound(error)
-      mayBeBehind.value = !gone.value
-      if (!gone.value) social.error(error)
+      showLoadError(error)
     }
     loading.value = false
-    await place.scrollToEnd(false)
+    await scroll.scrollToEnd(false)
     if (mayLackMessages) await catchUp()
-    if (!groupReads.reads[readId] || wasUnread()) await refreshRead()
+    const isReadOutdated = !groupReads.reads[readId] || countsAsUnread()
+    if (isReadOutdated) await refreshRead()
   }
   watch(topic, load)
 
-  const wasUnread = () => groupReads.reads[readId]?.conversations
+  function showLatestPage(latestMessages: ChatMessage[]) {
+    hasLoadedHistory.value = latestMessages.length > 0
+    savedMessages.value = latestMessages
+    caughtUpTo = latestMessages.at(-1)?.id
+    mayBeBehind.value = false
+    latestMessages.forEach(outgoing.confirmMessage)
+    mayHaveOlder.value = latestMessages.length >= messagesPerPage
+  }
+
+  function showLoadError(error: unknown) {
+    savedMessages.value = []
+    caughtUpTo = undefined
+    mayHaveOlder.value = false
+    failed.value = true
+    gone.value = isNotFound(error)
+    mayBeBehind.value = !gone.value
+    if (!gone.value) social.error(error)
+  }
+
+  /** Whether the cached read still counts messages of this conversation as unread. */
+  const countsAsUnread = () => groupReads.reads[readId]?.conversations
     .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
 
-  /** Shows messages, and scrolls to the end if any is new on this screen. */
-  function show(next: ChatMessage[]) {
-    const news = next.filter(message => !isKnown(message))
-    const isUnseen = news.some(({ id }) => unsent.value.every(own => own.id !== id))
-    stored.value = next
-    news.forEach(talk.confirmMessage)
-    if (isUnseen) void place.scrollToEnd(true)
+  /** Replaces the saved messages, and scrolls to the end if any is new on this screen. */
+  function updateMessages(updatedMessages: ChatMessage[]) {
+    const newMessages = updatedMessages.filter(message => !isSaved(message))
+    const isShownAsUnsent = ({ id }: ChatMessage) => unsent.value.some(message => message.id === id)
+    const hasUnseenMessage = newMessages.some(message => !isShownAsUnsent(message))
+    savedMessages.value = updatedMessages
+    newMessages.forEach(outgoing.confirmMessage)
+    if (hasUnseenMessage) void scroll.scrollToEnd(true)
   }
 
   /** Adds a single message from a live event or from a sent draft. */
   function addMessage(message: ChatMessage) {
-    if (!isHere(message) || isKnown(message)) return
+    if (!isInThread(message) || isSaved(message)) return
     mayLackMessages = loading.value
-    if (mayLackMessages) return
-    const last = stored.value.at(-1)
-    show([...stored.value, message])
+    if (loading.value) return
+    const lastMessage = savedMessages.value.at(-1)
+    updateMessages([...savedMessages.value, message])
     // Simultaneous messages may arrive in the wrong order.
-    if (last && last.createdAt > message.createdAt) void catchUp()
+    const isInWrongOrder = lastMessage && lastMessage.createdAt > message.createdAt
+    if (isInWrongOrder) void catchUp()
   }
-  talk.onMessageSaved(addMessage)
+  outgoing.onMessageSaved(addMessage)
 
-  /** Loads the messages after `completeTo`. Those that have arrived already move to their right place. */
+  /** Loads the messages after `caughtUpTo`. */
   async function catchUp(): Promise<void> {
     mayLackMessages = loading.value
-    if (mayLackMessages || topic.value === null) return
-    const [askedTopic, from] = [topic.value, completeTo]
-    const news = await fetchMessages({ after: from }, { timeoutMs }).catch(ignoreApiError)
-    if (topic.value === askedTopic) mayBeBehind.value = !news && !gone.value
+    if (loading.value || topic.value === null) return
+    const [requestedTopic, requestedAfter] = [topic.value, caughtUpTo]
+    const newMessages = await fetchMessages({ after: requestedAfter }, { timeoutMs }).catch(ignoreApiError)
+    const isSameTopic = topic.value === requestedTopic
+    if (isSameTopic) mayBeBehind.value = !newMessages && !gone.value
     // There is a connection again, so load the page that failed.
-    if (news && failed.value) return load()
-    if (!news?.length || topic.value !== askedTopic || loading.value) return
-    if (completeTo !== from) return catchUp()
+    if (newMessages && failed.value) return load()
+    if (!newMessages?.length || !isSameTopic || loading.value) return
+    const hasCaughtUpMeanwhile = caughtUpTo !== requestedAfter
+    if (hasCaughtUpMeanwhile) return catchUp()
+    insertMissingMessages(newMessages)
+  }
 
-    const edge = stored.value.findIndex(({ id }) => id === from) + 1
-    const isOther = ({ id }: ChatMessage) => !news.some(message => message.id === id)
-    completeTo = news.at(-1)?.id
-    show([...stored.value.slice(0, edge).filter(isOther), ...news, ...stored.value.slice(edge).filter(isOther)])
+  /** Inserts messages after `caughtUpTo`. Those that have arrived already move to their right place. */
+  function insertMissingMessages(newMessages: ChatMessage[]) {
+    const isOther = ({ id }: ChatMessage) => !newMessages.some(message => message.id === id)
+    const insertAt = savedMessages.value.findIndex(({ id }) => id === caughtUpTo) + 1
+    const messagesBefore = savedMessages.value.slice(0, insertAt).filter(isOther)
+    const messagesAfter = savedMessages.value.slice(insertAt).filter(isOther)
+    caughtUpTo = newMessages.at(-1)?.id
+    updateMessages([...messagesBefore, ...newMessages, ...messagesAfter])
   }
 
   async function handleLiveMessage(message: ChatMessage) {
     if (message.groupReadId !== readId) return
-    if (isHere(message)) {
+    if (isInThread(message)) {
       addMessage(message)
-      const body = { topic: message.topic, messageId: message.id }
-      await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreApiError)
+      await markAsSeen(message)
     }
     await refreshRead()
   }
 
+  const markAsSeen = ({ id: messageId, topic }: ChatMessage) =>
+    call('POST /social/reads/:id/seen', { params: { id: readId }, body: { topic, messageId } }).catch(ignoreApiError)
+
   /** Reloads the messages if one of their authors has left or was blocked, or if the reader has left elsewhere. */
-  async function update(changedId: Id | null) {
-    if (isLeaving() || (changedId && changedId !== readId)) return
-    const before = peopleIn(groupReads.reads[readId])
+  async function handleReadUpdate(changedReadId: Id | null) {
+    const isAboutOtherRead = changedReadId && changedReadId !== readId
+    if (isLeaving() || isAboutOtherRead) return
+    const previousPeople = peopleIn(groupReads.reads[readId])
     await refreshRead()
-    const now = peopleIn(groupReads.reads[readId])
-    const isMissing = (id: Id) => before.includes(id) && !now.includes(id)
-    const hasLeft = before.length > 0 && !now.length
-    if (hasLeft || stored.value.some(({ author }) => isMissing(author.id))) await load()
+    const people = peopleIn(groupReads.reads[readId])
+    const hasReaderLeft = previousPeople.length > 0 && !people.length
+    const hasLeft = (id: Id) => previousPeople.includes(id) && !people.includes(id)
+    if (hasReaderLeft || savedMessages.value.some(({ author }) => hasLeft(author.id))) await load()
   }
 
-  const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update })
-  let isAsking = false
-  /** Requests new messages while the page is visible. On a hidden page they would wrongly count as read. */
-  async function ifSeen() {
-    // Without an answer, repeated requests would use up the browser's connections.
-    if (document.hidden || isAsking) return
-    isAsking = true
-    await catchUp().finally(() => { isAsking = false })
-  }
-  const { pause, resume } = useIntervalFn(ifSeen, askEvery, { immediate: false })
-  watch(() => live.value && !mayBeBehind.value, isTold => isTold ? pause() : resume(), { immediate: true })
+  const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update: handleReadUpdate })
+  usePolling(catchUp, () => !live.value || mayBeBehind.value)
 
   let isLoadingOlder = false
   async function loadOlder() {
-    const [askedTopic, oldest] = [topic.value, stored.value[0]]
-    if (!oldest || isLoadingOlder) return
+    const [requestedTopic, oldestMessage] = [topic.value, savedMessages.value[0]]
+    if (!oldestMessage || isLoadingOlder) return
     isLoadingOlder = true
-    const older = await fetchMessages({ before: oldest.id }).catch(ignoreApiError)
+    const olderMessages = await fetchMessages({ before: oldestMessage.id }).catch(ignoreApiError)
     isLoadingOlder = false
     // Another conversation may be open now, or this one may have been reloaded.
-    if (!older || topic.value !== askedTopic || stored.value[0]?.id !== oldest.id) return
-    mayHaveOlder.value = older.length >= pageLength
+    const isUnchanged = topic.value === requestedTopic && savedMessages.value[0]?.id === oldestMessage.id
+    if (!olderMessages || !isUnchanged) return
+    mayHaveOlder.value = olderMessages.length >= messagesPerPage
     hasLoadedHistory.value = true
-    await place.keepScrollWhile(() => { stored.value = [...older, ...stored.value] })
+    await scroll.keepScrollWhile(() => { savedMessages.value = [...olderMessages, ...savedMessages.value] })
   }
 
   return { messages, unsent, loading, failed, gone, mayHaveOlder, hasLoadedHistory, load, loadOlder }
+}
+
+/** Requests new messages while the page is visible. On a hidden page they would wrongly count as read. */
+function usePolling(requestMessages: () => Promise<void>, isNeeded: () => boolean) {
+  let isPending = false
+  async function poll() {
+    // Without an answer, repeated requests would use up the browser's connections.
+    if (document.hidden || isPending) return
+    isPending = true
+    await requestMessages().finally(() => { isPending = false })
+  }
+  const { pause, resume } = useIntervalFn(poll, pollIntervalMs, { immediate: false })
+  watch(isNeeded, needed => needed ? resume() : pause(), { immediate: true })
 }
 
 /** People whose messages are shown, including those who have finished or stopped. */
 function peopleIn(read: GroupRead | undefined): Id[] {
   if (!read) return []
   const { members, card: { readers, stopped } } = read
-  return [...[...members, ...readers].map(({ person }) => person), ...stopped].map(({ id }) => id)
+  const activePeople = [...members, ...readers].map(({ person }) => person)
+  return [...activePeople, ...stopped].map(({ id }) => id)
 }

@@ -5,45 +5,49 @@ import { useMotion } from '@/components/composables/useMotion'
 /** Keeps the scroll position in a list that grows at both ends and shrinks when a phone's keyboard opens. */
 export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
   const motion = useMotion()
-  /** Pixels below the visible part. During smooth scrolling, those at its end. */
-  let below = 0
+  /** Pixels from the visible part to the end of the list. During smooth scrolling to the end, this is already 0. */
+  let distanceToEnd = 0
   let isMovingToEnd = false
 
-  const belowNow = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => scrollHeight - scrollTop - clientHeight
   function rememberPosition() {
     if (!list.value) return
-    const now = belowNow(list.value)
-    if (now < 1) isMovingToEnd = false
-    if (!isMovingToEnd) below = now
+    const currentDistance = measureDistanceToEnd(list.value)
+    const isAtEnd = currentDistance < 1
+    if (isAtEnd) isMovingToEnd = false
+    if (!isMovingToEnd) distanceToEnd = currentDistance
   }
-  useEventListener(list, 'scroll', rememberPosition, { passive: true })
-  useEventListener(list, ['pointerdown', 'wheel', 'keydown'], () => {
+  function handleManualScroll() {
     isMovingToEnd = false
     rememberPosition()
-  }, { passive: true })
+  }
+  useEventListener(list, 'scroll', rememberPosition, { passive: true })
+  useEventListener(list, ['pointerdown', 'wheel', 'keydown'], handleManualScroll, { passive: true })
   // A change of size stops smooth scrolling, so set the position again.
-  useResizeObserver(list, restore)
+  useResizeObserver(list, restorePosition)
 
-  function restore() {
-    if (list.value) list.value.scrollTop = list.value.scrollHeight - list.value.clientHeight - below
+  function restorePosition() {
+    if (list.value) list.value.scrollTop = list.value.scrollHeight - list.value.clientHeight - distanceToEnd
   }
 
   async function scrollToEnd(smooth: boolean) {
     await nextTick()
-    below = 0
+    distanceToEnd = 0
     // In low windows, the page scrolls instead of the list.
     list.value?.parentElement?.scrollIntoView({ block: 'end' })
     isMovingToEnd = smooth && motion.value
     if (isMovingToEnd) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })
-    else restore()
+    else restorePosition()
   }
 
-  async function keepScrollWhile(grow: () => void) {
-    if (list.value) below = belowNow(list.value)
-    grow()
+  async function keepScrollWhile(addMessages: () => void) {
+    if (list.value) distanceToEnd = measureDistanceToEnd(list.value)
+    addMessages()
     await nextTick()
-    restore()
+    restorePosition()
   }
 
   return { scrollToEnd, keepScrollWhile }
 }
+
+const measureDistanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+  scrollHeight - scrollTop - clientHeight

@@ -3,6 +3,9 @@ import type { GroupRead, Id, TalkTopic } from '@contract/records'
 import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
+/** The conversation that isn't about a part of the book. */
+const generalTopic = 0
+
 interface TopicChoice {
   readId: Id
   /** Topic that the page asks for. Null follows the reader's chapter. */
@@ -13,7 +16,7 @@ interface TopicChoice {
   onChange: (topic: number) => void
 }
 
-/** Topic shown from a read. 0 is the general one. Null means that none about a part of the book is open yet. */
+/** Topic shown from a read. Null means that none about a part of the book is open yet. */
 export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onChange }: TopicChoice) {
   const groupReads = useSharedReadsStore()
   const social = useSocialStore()
@@ -21,63 +24,71 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   /** Undefined until the open topics are known. */
   const topic = ref<number | null>()
 
-  const known = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
-  const isOpen = (topic: number) => topic === 0 || !!known(topic)?.open
+  const findTopic = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
+  const isOpen = (topic: number) => topic === generalTopic || !!findTopic(topic)?.open
+  const isLocked = (topic: number) => findTopic(topic)?.open === false
 
   async function chooseFirstTopic() {
     const loading = groupReads.load(readId).catch(social.error)
-    // Cached data is enough if it has the requested topic open.
-    let wantedTopic = requestedTopic()
-    if (!read.value || wantedTopic === null || !isOpen(wantedTopic)) await loading
-    wantedTopic = requestedTopic() // The reader may have chosen another one since.
-    showTopic(wantedTopic)
+    const topicAtStart = requestedTopic()
+    const isCacheEnough = read.value && topicAtStart !== null && isOpen(topicAtStart)
+    if (!isCacheEnough) await loading
+    showTopic(requestedTopic()) // The reader may have chosen another one since.
   }
 
-  function showTopic(wanted: number | null) {
-    topic.value = firstTopic(wanted) ?? (fallBackToGeneral ? 0 : null)
-    if ((topic.value ?? 0) !== wanted) onChange(topic.value ?? 0)
+  /** Shows a topic if it is open. Null shows the one that fits the reader's progress. */
+  function showTopic(wantedTopic: number | null) {
+    topic.value = findOpenTopic(wantedTopic) ?? (fallBackToGeneral ? generalTopic : null)
+    const shownTopic = topic.value ?? generalTopic
+    if (shownTopic !== wantedTopic) onChange(shownTopic)
+  }
+
+  function findOpenTopic(wantedTopic: number | null): number | null {
+    if (wantedTopic !== null) return isOpen(wantedTopic) ? wantedTopic : null
+    return read.value?.topics.length ? lastReachedTopic(read.value) : generalTopic
   }
 
   // The topic can close again if the reader corrects their position in the book.
-  watch(() => !!topic.value && known(topic.value)?.open === false, isClosed => {
+  watch(() => !!topic.value && isLocked(topic.value), isClosed => {
     if (isClosed) showTopic(topic.value ?? null)
   })
 
-  function firstTopic(wanted: number | null): number | null {
-    if (wanted !== null) return isOpen(wanted) ? wanted : null
-    return read.value?.topics.length ? ownTopic(read.value) : 0
-  }
-
-  function select(chosen: number) {
-    if (chosen === topic.value || known(chosen)?.open === false) return
-    topic.value = chosen
-    onChange(chosen)
+  function select(selectedTopic: number) {
+    if (selectedTopic === topic.value || isLocked(selectedTopic)) return
+    topic.value = selectedTopic
+    onChange(selectedTopic)
   }
 
   /** Switch between the general conversation and those about parts of the book. */
   const isAboutPart = computed({
-    get: () => (topic.value === undefined ? requestedTopic() : topic.value) !== 0,
-    set(wanted) {
-      if (!wanted) return select(0)
-      const own = read.value ? ownTopic(read.value) : null
-      if (own === null) topic.value = null
-      else select(own)
+    get() {
+      const currentTopic = topic.value === undefined ? requestedTopic() : topic.value
+      return currentTopic !== generalTopic
+    },
+    set(showsParts) {
+      if (!showsParts) return select(generalTopic)
+      const reachedTopic = read.value ? lastReachedTopic(read.value) : null
+      if (reachedTopic === null) topic.value = null
+      else select(reachedTopic)
     },
   })
 
-  watch(requestedTopic, wanted => {
-    if (topic.value !== undefined && wanted !== null && wanted !== (topic.value ?? 0)) select(wanted)
+  watch(requestedTopic, newTopic => {
+    const isReady = topic.value !== undefined
+    const isShown = newTopic === (topic.value ?? generalTopic)
+    if (isReady && newTopic !== null && !isShown) select(newTopic)
   })
 
-  return { read, topic, isAboutPart, begin: chooseFirstTopic, select }
+  return { read, topic, isAboutPart, chooseFirstTopic, select }
 }
 
 /**
  * Topic of the last part that the reader has reached. Later ones can also be open, for example without a lock, but
  * they may reveal the end of the book.
  */
-function ownTopic({ card, myChapter, topics }: GroupRead): number | null {
-  const open = topics.filter(topic => topic.open)
-  const opensAt = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0
-  return (open.findLast(topic => opensAt(topic) <= myChapter) ?? open[0])?.topic ?? null
+function lastReachedTopic({ card, myChapter, topics }: GroupRead): number | null {
+  const openTopics = topics.filter(({ open }) => open)
+  const chapterOf = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0
+  const reachedTopic = openTopics.findLast(topic => chapterOf(topic) <= myChapter) ?? openTopics[0]
+  return reachedTopic?.topic ?? null
 }
