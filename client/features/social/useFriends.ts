@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watch } from 'vue'
-import type { Id } from '@contract/records'
+import type { Friend, Id, Person } from '@contract/records'
 import { useLiveStream } from '@/core/liveStream'
 import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
@@ -8,14 +8,14 @@ import { useSocialStore } from '@/stores/social'
 import { useLoadErrorHandler } from './useLoadErrorHandler'
 
 /** The reader's friends. Cached ones are shown while they are requested again. */
-export function useFriends(wanted: () => boolean = () => true) {
+export function useFriends() {
   const social = useSocialStore()
   const { friends, friendsFailed } = storeToRefs(social)
 
-  const loadFailed = useLoadErrorHandler(friends)
-  const load = () => social.loadFriends().catch(loadFailed)
-  watch(wanted, isWanted => { if (isWanted) void load() }, { immediate: true })
-  const refresh = () => { if (wanted()) social.loadFriends().catch(ignoreApiError) }
+  const handleLoadError = useLoadErrorHandler(friends)
+  const load = () => social.loadFriends().catch(handleLoadError)
+  void load()
+  const refresh = () => { social.loadFriends().catch(ignoreApiError) }
   useAutoRefetch(refresh)
   useLiveStream({ update: refresh })
 
@@ -23,11 +23,15 @@ export function useFriends(wanted: () => boolean = () => true) {
 }
 
 /** Ids of chosen friends, in order. People who are no longer friends are left out. */
-export function useChosenFriendIds(before: Id[] = []) {
+export function useChosenFriendIds(initialIds: Id[] = []) {
   const { friends } = storeToRefs(useSocialStore())
-  const chosen = ref(before)
-  watch(friends, now => {
-    if (now) chosen.value = chosen.value.filter(id => now.some(({ person }) => person.id === id))
+  const chosenIds = ref(initialIds)
+  watch(friends, currentFriends => {
+    if (!currentFriends) return
+    chosenIds.value = chosenIds.value.filter(id => currentFriends.some(({ person }) => person.id === id))
   })
-  return chosen
+  return chosenIds
 }
+
+export const findChosenPeople = (friends: readonly Friend[] | null, chosenIds: readonly Id[]): Person[] =>
+  (friends ?? []).map(({ person }) => person).filter(({ id }) => chosenIds.includes(id))

@@ -8,16 +8,16 @@ import { retryOnce } from '@/stores/withIdempotencyKey'
  * Action of a social page, with error messages for these pages. If the response gets lost, `send` is called again, so
  * it must be safe to repeat.
  */
-export function useSocialAction<Input extends unknown[], Answer>(
-  send: (...input: Input) => Promise<Answer>, done?: (answer: Answer, ...input: Input) => unknown,
+export function useSocialAction<Input extends unknown[], Result>(
+  send: (...input: Input) => Promise<Result>, onSuccess?: (result: Result, ...input: Input) => unknown,
 ) {
   const social = useSocialStore()
   return useAction((...input: Input) => retryOnce(() => send(...input)), {
-    onSuccess: done,
-    handleError(fault) {
-      social.error(fault)
-      // The friendship has ended, so reload the friends.
-      if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreApiError)
+    onSuccess,
+    handleError(error) {
+      social.error(error)
+      const hasFriendshipEnded = error instanceof ApiError && error.code === 'not_friends'
+      if (hasFriendshipEnded) social.loadFriends().catch(ignoreApiError)
       return true
     },
   })

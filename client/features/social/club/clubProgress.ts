@@ -1,4 +1,4 @@
-import type { Club, Id } from '@contract/records'
+import type { Club, Id, ReadMember } from '@contract/records'
 import type { ReaderBar } from '@/components/buddy/ReaderBars.vue'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
@@ -12,23 +12,28 @@ export const readingMembers = ({ members }: Club) =>
 const shownAtFirst = 3
 
 /** Bars of the members with the most progress. If the reader is among them, their bar is first. */
-export function progressBars(t: TranslateText, club: Club, all: boolean): ReaderBar[] {
+export function progressBars(t: TranslateText, club: Club, showsAll: boolean): ReaderBar[] {
   const ownId = findOwnId(club)
-  const furthest = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
-    .slice(0, all ? undefined : shownAtFirst)
-  const isOwn = ({ person }: { person: { id: Id } }) => person.id === ownId
-  return [...furthest.filter(isOwn), ...furthest.filter(member => !isOwn(member))].map(member => {
-    const { person: { id, displayName, username }, fraction, chapter } = member
-    const name = isOwn(member) ? t('social.you', {}) : displayName
-    return {
-      key: id,
-      name,
-      fraction: fraction ?? 0,
-      label: t('social.g8.chapterShort', { n: chapter ?? 0 }),
-      aria: t('social.g8.barAria', { name, n: chapter ?? 0 }),
-      avatar: { name: displayName, username },
-    }
-  })
+  const isReader = ({ person }: ReadMember) => person.id === ownId
+  const membersByProgress = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
+  const shownMembers = showsAll ? membersByProgress : membersByProgress.slice(0, shownAtFirst)
+  return [
+    ...shownMembers.filter(isReader).map(reader => progressBar(t, reader, t('social.you', {}))),
+    ...shownMembers.filter(member => !isReader(member))
+      .map(member => progressBar(t, member, member.person.displayName)),
+  ]
+}
+
+function progressBar(t: TranslateText, { person, fraction, chapter }: ReadMember, name: string): ReaderBar {
+  const n = chapter ?? 0
+  return {
+    key: person.id,
+    name,
+    fraction: fraction ?? 0,
+    label: t('social.g8.chapterShort', { n }),
+    aria: t('social.g8.barAria', { name, n }),
+    avatar: { name: person.displayName, username: person.username },
+  }
 }
 
 /** Whether some bars are hidden at first. */

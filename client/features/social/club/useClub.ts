@@ -17,18 +17,51 @@ export function useClub(id: Id) {
   const router = useRouter()
   const social = useSocialStore()
   const groupReads = useSharedReadsStore()
+  const { club, failed, gone, isLeaving, load, markAsGone } = useClubRecord(id)
   const params = { id }
 
+  async function joinClub() {
+    try {
+      await call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } })
+    } catch (error) {
+      // Live events don't tell visitors that a club was closed.
+      if (isNotFound(error)) markAsGone()
+      throw error
+    }
+  }
+
+  async function leaveClub() {
+    isLeaving.value = true
+    try {
+      await call('POST /social/clubs/:id/leave', { params, query: {} })
+    } catch (error) {
+      isLeaving.value = false
+      throw error
+    }
+    social.load().catch(ignoreApiError)
+  }
+
+  const join = useSocialAction(joinClub, load)
+  const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
+  const vote = useSocialAction((pollId: Id, optionId: Id) =>
+    call('POST /social/polls/:id/vote', { params: { id: pollId }, body: { optionId } }).then(load))
+  const leave = useSocialAction(leaveClub, () => router.replace('/buddy'))
+
+  return { club, failed, gone, load, join, readAlong, vote, leave }
+}
+
+/** Data of the club, updated while its page is open. */
+function useClubRecord(id: Id) {
   const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
-    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), { refresh: () => refresh() })
-  const loadFailed = useLoadErrorHandler(club)
+    call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh: () => refresh() })
+  const handleLoadError = useLoadErrorHandler(club)
   /** The reader is leaving, so updates are ignored. */
-  let leaving = false
+  const isLeaving = ref(false)
   /** The club was closed, or the reader left it on another device. */
   const gone = ref(false)
 
-  async function tryToLoad(reportError: (fault: unknown) => void) {
-    if (leaving) return
+  async function tryToLoad(reportError: (error: unknown) => void) {
+    if (isLeaving.value) return
     try {
       await loadOrThrow()
       gone.value = false
@@ -37,43 +70,22 @@ export function useClub(id: Id) {
       else reportError(error)
     }
   }
-  const load = () => tryToLoad(loadFailed)
+  const load = () => tryToLoad(handleLoadError)
+  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreApiError) }
 
   function markAsGone() {
-    if (leaving) return
+    if (isLeaving.value) return
     clear()
     gone.value = failed.value = true
   }
 
   onMounted(load)
-
-  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreApiError) }
   useLiveStream({
     message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
     update: refresh,
   })
 
-  const join = useSocialAction(() =>
-    call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(error => {
-      // Live events don't tell visitors that a club was closed.
-      if (isNotFound(error)) markAsGone()
-      throw error
-    }), load)
-  const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
-
-  const vote = useSocialAction((pollId: Id, optionId: Id) =>
-    call('POST /social/polls/:id/vote', { params: { id: pollId }, body: { optionId } }).then(load))
-
-  const leave = useSocialAction(async () => {
-    leaving = true
-    await call('POST /social/clubs/:id/leave', { params, query: {} }).catch(error => {
-      leaving = false
-      throw error
-    })
-    social.load().catch(ignoreApiError)
-  }, () => router.replace('/buddy'))
-
-  return { club, failed, gone, load, join, readAlong, vote, leave }
+  return { club, failed, gone, isLeaving, load, markAsGone }
 }
 
 export type ClubActions = ReturnType<typeof useClub>

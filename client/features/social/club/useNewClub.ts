@@ -7,7 +7,7 @@ import { booksChanged } from '@/stores/events'
 import { withIdempotencyKey } from '@/stores/withIdempotencyKey'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
-import { useChosenFriendIds, useFriends } from '../useFriends'
+import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for a new club. */
@@ -19,30 +19,28 @@ export function useNewClub() {
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(5)
   const visibility = ref<Club['visibility']>('private')
-  /** Friends to invite. */
-  const chosen = useChosenFriendIds()
+  const chosenFriendIds = useChosenFriendIds()
 
   const { friends, failed, load } = useFriends()
-  const invited = computed(() => (friends.value ?? []).map(({ person }) => person)
-    .filter(({ id }) => chosen.value.includes(id)))
+  const invitedPeople = computed(() => findChosenPeople(friends.value, chosenFriendIds.value))
 
-  function selectBook(picked: Book) {
-    book.value = picked
-    chapterCount.value = defaultChapterCount(picked.pages)
+  function selectBook(selectedBook: Book) {
+    book.value = selectedBook
+    chapterCount.value = defaultChapterCount(selectedBook.pages)
   }
 
-  const found = withIdempotencyKey((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
+  const sendNewClub = withIdempotencyKey((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
     call('POST /social/clubs', { body: { id, ...club } }))
 
   const { busy, run: create } = useSocialAction(async () => {
     const today = dayKey()
-    const club = await found({
+    const club = await sendNewClub({
       name: name.value.trim(),
       bookId: book.value?.id ?? '',
       chapterCount: chapterCount.value,
       chaptersPerWeek: chaptersPerWeek.value,
       visibility: visibility.value,
-      memberIds: chosen.value,
+      memberIds: chosenFriendIds.value,
       startsOn: mondayOnOrAfter(today),
       today,
     })
@@ -51,7 +49,7 @@ export function useNewClub() {
   }, ({ id }) => router.replace(`/buddy/club/${id}`))
 
   return {
-    name, book, selectBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosen, invited, busy,
-    create,
+    name, book, selectBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosenFriendIds,
+    invitedPeople, busy, create,
   }
 }

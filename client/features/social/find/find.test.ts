@@ -29,11 +29,11 @@ const person = (id: string) => ({ id, username: id, displayName: id }) as Person
 test('only the friend request whose answer failed reappears', async () => {
   const found = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
   const server = fakeServer({ 'GET /social/find': found })
-  const { requests, answer, load } = using(useFindFriends)
+  const { requests, answerRequest, load } = using(useFindFriends)
   await flushPromises()
   const open = () => requests.value?.map(request => request.person.id)
 
-  const answers = [answer(person('ana'), true), answer(person('bo'), false)]
+  const answers = [answerRequest(person('ana'), true), answerRequest(person('bo'), false)]
   expect(open()).toEqual(['cleo'])
   server.call('DELETE /social/friends/bo').answer()
   await answers[1]
@@ -50,13 +50,13 @@ test('only the friend request whose answer failed reappears', async () => {
 test('a friend request is shown at once, and reverted if the server refuses', async () => {
   const contact = { person: person('ana'), relation: 'none', reading: null, sharedBooks: 0 } as FindFriends['contacts'][number]
   const server = fakeServer()
-  const { relationOf, add } = using(useFindFriends)
-  const adding = add(contact)
+  const { relationOf, befriend } = using(useFindFriends)
+  const befriending = befriend(contact)
   expect(relationOf(contact)).toBe('requestSent')
   server.call('POST /social/friends').refuse('not_found', 404)
-  await adding
+  await befriending
   expect(relationOf(contact)).toBe('none')
-  void add(contact)
+  void befriend(contact)
   server.call('POST /social/friends').answer({ relation: 'friend' })
   await flushPromises()
   expect(relationOf(contact)).toBe('friend')
@@ -81,9 +81,9 @@ test('adding a person by keyboard moves the focus to their name', async () => {
 test('the search starts when the typing pauses, and only shows results for the current text', async () => {
   vi.useFakeTimers()
   const server = fakeServer()
-  const { text, people } = using(usePeopleSearch)
+  const { searchText, searchResults } = using(usePeopleSearch)
   const type = async (typed: string, pause: number) => {
-    text.value = typed
+    searchText.value = typed
     await nextTick()
     await vi.advanceTimersByTimeAsync(pause)
   }
@@ -94,7 +94,7 @@ test('the search starts when the typing pauses, and only shows results for the c
   await type('', 0)
   server.calls[0]?.answer([{ person: person('ana'), relation: 'none' }])
   await vi.advanceTimersByTimeAsync(10)
-  expect(people.value).toBeNull()
+  expect(searchResults.value).toBeNull()
 
   // Those shown stay true: somebody may accept meanwhile.
   await type('ana', 250)
@@ -103,7 +103,7 @@ test('the search starts when the typing pauses, and only shows results for the c
   live.update()
   server.call('GET /social/people?q=ana').answer([{ person: person('ana'), relation: 'friend' }])
   await vi.advanceTimersByTimeAsync(10)
-  expect(people.value?.[0]?.relation).toBe('friend')
+  expect(searchResults.value?.[0]?.relation).toBe('friend')
 
   // A search that gets lost is made again with the connection.
   await type('bo', 250)
@@ -114,7 +114,7 @@ test('the search starts when the typing pauses, and only shows results for the c
   await nextTick()
   server.call('GET /social/people?q=bo').answer([{ person: person('bo'), relation: 'none' }])
   await vi.advanceTimersByTimeAsync(10)
-  expect(people.value?.[0]?.person.id).toBe('bo')
+  expect(searchResults.value?.[0]?.person.id).toBe('bo')
   vi.useRealTimers()
 })
 

@@ -6,12 +6,11 @@ import { parseEmailAddresses, canHashContacts, hashContacts } from '@/utils/soci
 import { useSocialAction } from '../useSocialAction'
 
 /** Finds readers by the e-mail addresses of contacts. Only hashes of the addresses are sent. */
-export function useContactMatch(matched: () => unknown) {
+export function useContactMatch(onMatched: () => unknown) {
   const ui = useUiStore()
-  /** Without access to an address book, the reader pastes addresses. */
   const isPasting = ref(false)
-  const text = ref('')
-  const pastedAddresses = computed(() => parseEmailAddresses(text.value))
+  const emailText = ref('')
+  const pastedAddresses = computed(() => parseEmailAddresses(emailText.value))
 
   const { busy, run: match } = useSocialAction(
     async (addresses: readonly string[]) =>
@@ -19,12 +18,13 @@ export function useContactMatch(matched: () => unknown) {
     ({ matched: count }) => {
       ui.toast('social.g2.matched', 'info', { n: count })
       isPasting.value = false
-      text.value = ''
-      return matched()
+      emailText.value = ''
+      return onMatched()
     },
   )
 
-  async function link() {
+  /** Uses the address book of the phone. Without access to one, the reader pastes addresses. */
+  async function linkContacts() {
     if (!canPickContacts()) {
       isPasting.value = true
       return
@@ -34,5 +34,7 @@ export function useContactMatch(matched: () => unknown) {
   }
 
   const matchPastedAddresses = () => match(pastedAddresses.value)
-  return { canMatch: canHashContacts(), isPasting, text, pastedAddresses, busy, link, matchPastedAddresses }
+  return {
+    canMatch: canHashContacts(), isPasting, emailText, pastedAddresses, busy, linkContacts, matchPastedAddresses,
+  }
 }

@@ -18,37 +18,38 @@ export function useFindFriends() {
   const social = useSocialStore()
   const ui = useUiStore()
 
-  const foundRecord = serverRecord(() => call('GET /social/find'))
-  const loadFailed = useLoadErrorHandler(foundRecord.value)
-  const answered = optimisticRemoval(foundRecord.invalidate)
-  watch(foundRecord.value, answered.clearConfirmed, { flush: 'sync' })
-  const requests = computed(() => foundRecord.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
+  const record = serverRecord(() => call('GET /social/find'))
+  const findData = record.value
+  const handleLoadError = useLoadErrorHandler(findData)
+  const answeredRequests = optimisticRemoval(record.invalidate)
+  watch(findData, answeredRequests.clearConfirmed, { flush: 'sync' })
+  const requests = computed(() => findData.value?.requests.filter(({ person }) => !answeredRequests.has(person.id)))
 
-  const load = () => foundRecord.load().catch(loadFailed)
+  const load = () => record.load().catch(handleLoadError)
   void load()
-  useLiveStream({ update: () => { foundRecord.load().catch(ignoreApiError) } })
+  useLiveStream({ update: () => { record.load().catch(ignoreApiError) } })
 
   /** Relations that changed after the people were found. */
-  const changed = shallowReactive(new Map<FoundReader, Relation>())
-  const relationOf = (found: FoundReader) => changed.get(found) ?? found.relation
+  const changedRelations = shallowReactive(new Map<FoundReader, Relation>())
+  const relationOf = (foundReader: FoundReader) => changedRelations.get(foundReader) ?? foundReader.relation
 
   /** Sends or accepts a friend request. */
-  async function add(found: FoundReader) {
-    changed.set(found, 'requestSent')
-    const relation = await social.requestFriend(found.person.id)
-    if (relation) changed.set(found, relation)
-    else changed.delete(found)
-    foundRecord.invalidate()
+  async function befriend(foundReader: FoundReader) {
+    changedRelations.set(foundReader, 'requestSent')
+    const newRelation = await social.requestFriend(foundReader.person.id)
+    if (newRelation) changedRelations.set(foundReader, newRelation)
+    else changedRelations.delete(foundReader)
+    record.invalidate()
   }
 
-  async function answer({ id }: Person, accept: boolean) {
+  async function answerRequest({ id }: Person, accept: boolean) {
     try {
-      await answered.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
+      await answeredRequests.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
       ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
     } catch (error) {
       social.error(error)
     }
   }
 
-  return { found: foundRecord.value, failed: foundRecord.failed, requests, load, relationOf, add, answer }
+  return { findData, failed: record.failed, requests, load, relationOf, befriend, answerRequest }
 }

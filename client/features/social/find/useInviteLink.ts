@@ -1,5 +1,4 @@
-import { computed, type Ref } from 'vue'
-import type { FindFriends } from '@contract/records'
+import { computed } from 'vue'
 import { shareLink } from '@/core/phone/sharing'
 import { webLinkOrigin } from '@/core/platform'
 import { useTranslate } from '@/i18n'
@@ -7,14 +6,16 @@ import { useUiStore } from '@/stores/ui'
 import { copyText } from '@/utils/browser/copyText'
 
 /** Link to the reader's profile, for inviting others. */
-export function useInviteLink(found: Ref<FindFriends | null>) {
+export function useInviteLink(username: () => string | undefined) {
   const { t } = useTranslate()
   const ui = useUiStore()
 
-  const url = computed(() =>
-    found.value ? `${webLinkOrigin()}/v/${encodeURIComponent(found.value.inviteUsername)}` : '')
-  /** Link as shown, without "https://". */
-  const short = computed(() => url.value.replace(/^[a-z]+:\/\//, ''))
+  /** Empty until the username is known. */
+  const url = computed(() => {
+    const loadedUsername = username()
+    return loadedUsername === undefined ? '' : `${webLinkOrigin()}/v/${encodeURIComponent(loadedUsername)}`
+  })
+  const urlWithoutProtocol = computed(() => url.value.replace(/^[a-z]+:\/\//, ''))
 
   async function copy() {
     try {
@@ -27,8 +28,9 @@ export function useInviteLink(found: Ref<FindFriends | null>) {
 
   async function share() {
     const link = { title: t('social.g2.shareTitle'), text: t('social.g2.shareText'), url: url.value }
-    if (await shareLink(link) === 'unavailable') await copy()
+    const canShare = await shareLink(link) !== 'unavailable'
+    if (!canShare) await copy()
   }
 
-  return { url, short, copy, share }
+  return { urlWithoutProtocol, copy, share }
 }

@@ -9,46 +9,49 @@ import { ignoreApiError } from '@/core/logErrors'
 import { useReconnectStore } from '@/stores/reconnect'
 import { useSocialStore } from '@/stores/social'
 
-const pause = 250
+/** The search starts when the reader stops typing for this time. */
+const typingPauseMs = 250
 
 /** Searches for people while a name is typed. */
 export function usePeopleSearch() {
   const social = useSocialStore()
   const reconnect = useReconnectStore()
-  const text = ref('')
+  const searchText = ref('')
   /** Null without a search. */
-  const people = shallowRef<PersonMatch[] | null>(null)
+  const searchResults = shallowRef<PersonMatch[] | null>(null)
   const startCall = latestOnly()
   let hasFailedOffline = false
 
-  async function search(reportError: (fault: unknown) => unknown) {
+  async function search(reportError: (error: unknown) => unknown) {
     const isNewest = startCall()
     hasFailedOffline = false
     try {
-      const answer = await call('GET /social/people', { query: { q: text.value.trim() } })
-      if (isNewest()) people.value = answer
+      const matches = await call('GET /social/people', { query: { q: searchText.value.trim() } })
+      if (isNewest()) searchResults.value = matches
     } catch (error) {
       if (!isNewest()) return
       hasFailedOffline = isNetworkError(error)
       reportError(error)
     }
   }
-  const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
+  const { start: searchAfterPause, stop: cancelSearch, isPending: isTyping } = useTimeoutFn(
+    () => search(social.error), typingPauseMs, { immediate: false },
+  )
 
   // Repeat a failed search when there is a connection again.
   whenever(() => reconnect.mayRefetch, () => { if (hasFailedOffline) void search(ignoreApiError) })
 
   // Relations may have changed. While the reader types, the next search shows them.
-  useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreApiError) } })
+  useLiveStream({ update: () => { if (searchResults.value && !isTyping.value) void search(ignoreApiError) } })
 
-  watch(text, () => {
-    // Discard the answer of an earlier search.
-    startCall()
+  const ignorePendingSearch = () => { startCall() }
+  watch(searchText, () => {
+    ignorePendingSearch()
     hasFailedOffline = false
-    stop()
-    if (text.value.trim()) start()
-    else people.value = null
+    cancelSearch()
+    if (searchText.value.trim()) searchAfterPause()
+    else searchResults.value = null
   })
 
-  return { text, people }
+  return { searchText, searchResults }
 }

@@ -11,8 +11,8 @@ export function useBuddyPage() {
   const social = useSocialStore()
   const { overview, failed } = storeToRefs(social)
 
-  const loadFailed = useLoadErrorHandler(overview)
-  const load = () => social.load().catch(loadFailed)
+  const handleLoadError = useLoadErrorHandler(overview)
+  const load = () => social.load().catch(handleLoadError)
   onMounted(load)
   const refresh = () => { social.load().catch(ignoreApiError) }
   useAutoRefetch(refresh)

@@ -29,8 +29,9 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
   function invitationLine({ kind, clubName, book, startsOn }: Invitation): string {
     const club = clubName ?? ''
     if (kind === 'club' && !book) return t('social.g1.clubInvite', { club })
-    const about = { title: book?.title ?? '', date: startsOn ? formatDayMonth(startsOn, locale.value) : '' }
-    return kind === 'club' ? t('social.g1.clubBookInvite', { ...about, club }) : t('social.g1.buddyInvite', about)
+    const date = startsOn ? formatDayMonth(startsOn, locale.value) : ''
+    const title = book?.title ?? ''
+    return kind === 'club' ? t('social.g1.clubBookInvite', { title, date, club }) : t('social.g1.buddyInvite', { title, date })
   }
 
   const invitationItem = (invitation: Invitation): InboxItem => ({

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
+import type { Relation } from '@contract/keys'
 import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
 import { useLiveStream } from '@/core/liveStream'
@@ -16,55 +17,69 @@ export function usePerson(username: string) {
   const router = useRouter()
   const social = useSocialStore()
   const ui = useUiStore()
+  const { record, missing, loadOrThrow, load } = useProfileRecord(username)
+  const profile = record.value
 
-  const person = serverRecord(() =>
+  /** Sends or accepts a friend request. Returns null if that failed, which the store reports. */
+  async function requestFriendship(): Promise<Relation | null> {
+    const personId = profile.value?.person.id
+    if (!personId) return null
+    const { relation = null } = await record.change({}, async () => {
+      const newRelation = await social.requestFriend(personId)
+      return newRelation ? { relation: newRelation } : {}
+    })
+    return relation
+  }
+
+  async function showNewRelation(relation: Relation | null) {
+    // Live events don't tell strangers that somebody has left.
+    if (!relation) return loadOrThrow().catch(ignoreApiError)
+    const isFriend = relation === 'friend'
+    ui.toast(isFriend ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
+    if (isFriend) await load()
+  }
+  const befriend = useSocialAction(requestFriendship, showNewRelation)
+
+  /** Ends the friendship or withdraws the request. */
+  const part = useSocialAction(async () => {
+    if (profile.value) await social.removeFriend(profile.value.person.id)
+  }, load)
+
+  function leaveAfterBlocking() {
+    missing.value = false // Don't show an error while the page is left.
+    ui.toast('social.g3.blocked', 'info', { name: profile.value?.person.displayName })
+    void router.replace('/buddy')
+  }
+
+  return { profile, missing, failed: record.failed, load, befriend, part, leaveAfterBlocking }
+}
+
+/** Data of the profile, updated while its page is open. */
+function useProfileRecord(username: string) {
+  const social = useSocialStore()
+  const record = serverRecord(() =>
     call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh: () => refresh() })
   /** No such person exists, or they are hidden from the reader. */
   const missing = ref(false)
 
   async function loadOrThrow() {
     try {
-      await person.load()
+      await record.load()
       missing.value = false
     } catch (error) {
       if (!isNotFound(error)) throw error
       missing.value = true
     }
   }
-  const loadFailed = useLoadErrorHandler(person.value)
-  const load = () => loadOrThrow().catch(loadFailed)
+  const handleLoadError = useLoadErrorHandler(record.value)
+  const load = () => loadOrThrow().catch(handleLoadError)
   void load()
-  const refresh = () => {
-    if (social.blocking !== person.value.value?.person.id) loadOrThrow().catch(ignoreApiError)
+
+  function refresh() {
+    const isBeingBlocked = social.blocking === record.value.value?.person.id
+    if (!isBeingBlocked) loadOrThrow().catch(ignoreApiError)
   }
   useLiveStream({ update: refresh })
 
-  /** Sends or accepts a friend request. The store reports errors. */
-  const befriend = useSocialAction(async () => {
-    const { id } = person.value.value?.person ?? {}
-    if (!id) return null
-    const { relation = null } = await person.change({}, async () => {
-      const relation = await social.requestFriend(id)
-      return relation ? { relation } : {}
-    })
-    return relation
-  }, async relation => {
-    // Live events don't tell strangers that somebody has left.
-    if (!relation) return loadOrThrow().catch(ignoreApiError)
-    ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
-    if (relation === 'friend') await load()
-  })
-
-  /** Ends the friendship or withdraws the request. */
-  const part = useSocialAction(async () => {
-    if (person.value.value) await social.removeFriend(person.value.value.person.id)
-  }, load)
-
-  function leaveAfterBlocking() {
-    missing.value = false // Don't show an error while the page is left.
-    ui.toast('social.g3.blocked', 'info', { name: person.value.value?.person.displayName })
-    void router.replace('/buddy')
-  }
-
-  return { profile: person.value, missing, failed: person.failed, load, befriend, part, leaveAfterBlocking }
+  return { record, missing, loadOrThrow, load }
 }

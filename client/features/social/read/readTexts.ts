@@ -39,13 +39,14 @@ export function goalLineCaption(t: TranslateText, card: ReadCard): string {
 
 /** Compares the reader's progress with that of the first partner. Empty without one. */
 export function leadOverPartner(t: TranslateText, { readers }: ReadCard): string {
-  const own = readers.find(({ me }) => me)
-  const other = readers.find(({ me }) => !me)
-  if (!own || !other) return ''
-  const name = other.person.displayName
-  const n = own.chapter - other.chapter
-  if (n === 0) return t('social.g6.even', { name })
-  return n > 0 ? t('social.g6.ahead', { n, name }, n) : t('social.g6.behind', { n: -n, name }, -n)
+  const reader = readers.find(({ me }) => me)
+  const partner = readers.find(({ me }) => !me)
+  if (!reader || !partner) return ''
+  const name = partner.person.displayName
+  const distance = Math.abs(reader.chapter - partner.chapter)
+  if (distance === 0) return t('social.g6.even', { name })
+  const isAhead = reader.chapter > partner.chapter
+  return t(isAhead ? 'social.g6.ahead' : 'social.g6.behind', { n: distance, name }, distance)
 }
 
 /** Chapters whose conversations are locked. Null if all are open. */

@@ -9,25 +9,32 @@ import { useMessageDraft } from '../chat/useMessageDraft'
 import type { useSharedRead } from './useSharedRead'
 
 /** Conversation of a read. On wide screens it is shown beside the page of the read. */
-export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
+export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
   const { t } = useTranslate()
   const { wide } = useScreenFlags()
   const route = useRoute()
   const router = useRouter()
-  const { path } = route
+  const readPath = route.path
+  const isPageOpen = () => route.path === readPath
 
-  /** Also true while the read is loading, to reserve the space. */
-  const isThreadBeside = computed(() => wide.value && (read.value ? joined.value : !failed.value))
+  const isThreadBeside = computed(() => {
+    const mayHaveThread = read.value ? joined.value : !failed.value // Reserve the space while loading.
+    return wide.value && mayHaveThread
+  })
   const topic = computed(() => topicFromQuery(route.query))
-  const showTopic = (chosen: number) => { if (route.path === path) void router.replace({ query: { topic: chosen } }) }
-
-  const ownTopic = () => read.value?.myChapter ?? 0
-  const prompt = computed(() => composerPlaceholder(t, 'buddy', ownTopic()))
-  const { draft, send } = useMessageDraft(id, ownTopic)
-  async function sendAndOpenThread(text: string) {
-    const chapter = ownTopic()
-    if (await send(text) && route.path === path) await router.push(`${path}/chat?topic=${chapter}`)
+  function showTopic(newTopic: number) {
+    if (isPageOpen()) void router.replace({ query: { topic: newTopic } })
   }
 
-  return { isThreadBeside, topic, showTopic, prompt, draft, sendAndOpenThread }
+  const readerChapter = () => read.value?.myChapter ?? 0
+  const placeholder = computed(() => composerPlaceholder(t, 'buddy', readerChapter()))
+  const { draft, send } = useMessageDraft(readId, readerChapter)
+
+  async function sendAndOpenThread(text: string) {
+    const chapter = readerChapter()
+    const isSent = await send(text)
+    if (isSent && isPageOpen()) await router.push(`${readPath}/chat?topic=${chapter}`)
+  }
+
+  return { isThreadBeside, topic, showTopic, placeholder, draft, sendAndOpenThread }
 }

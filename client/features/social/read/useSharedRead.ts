@@ -11,46 +11,18 @@ import { useUiStore } from '@/stores/ui'
 import { needsStopChoice } from '@/utils/social/sharedReads'
 import { useSocialAction } from '../useSocialAction'
 
-/** Shared read, updated while its page is open. */
+/** Shared read, with the actions of its readers. */
 export function useSharedRead(id: Id) {
   const router = useRouter()
   const ui = useUiStore()
   const social = useSocialStore()
   const groupReads = useSharedReadsStore()
+  const { read, failed, gone, leaving, load } = useUpdatedRead(id)
 
-  const read = computed(() => groupReads.reads[id])
   const joined = computed(() => read.value?.myStatus === 'joined')
   const isInvited = computed(() => read.value?.myStatus === 'invited')
   /** All others have stopped, so the reader chooses between stopping and reading alone. */
   const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
-  const failed = ref(false)
-  const gone = ref(false)
-  /** The reader is leaving, so updates are ignored. */
-  const leaving = ref(false)
-
-  async function tryToLoad(reportError: (fault: unknown) => void) {
-    if (leaving.value) return
-    try {
-      await groupReads.load(id)
-      failed.value = false
-    } catch (error) {
-      if (read.value) return reportError(error)
-      failed.value = true
-      gone.value = isNotFound(error)
-    }
-  }
-  function load() {
-    failed.value = false
-    return tryToLoad(social.error)
-  }
-  onMounted(load)
-
-  const refresh = () => tryToLoad(ignoreApiError)
-  useAutoRefetch(refresh)
-  useLiveStream({
-    message: message => { if (message.groupReadId === id) void refresh() },
-    update: changedId => { if (!changedId || changedId === id) void refresh() },
-  })
 
   // Reads of a club are shown on the page of the club, so redirect there.
   watch(() => read.value?.card, card => {
@@ -93,4 +65,43 @@ export function useSharedRead(id: Id) {
   return {
     read, joined, isInvited, mustChooseToStop, failed, gone, leaving, load, join, leaveRead, stopToo, leaveAndReadAlone,
   }
+}
+
+/** Data of the read, updated while its page is open. */
+function useUpdatedRead(id: Id) {
+  const social = useSocialStore()
+  const groupReads = useSharedReadsStore()
+
+  const read = computed(() => groupReads.reads[id])
+  const failed = ref(false)
+  const gone = ref(false)
+  /** The reader is leaving, so updates are ignored. */
+  const leaving = ref(false)
+
+  async function tryToLoad(reportError: (error: unknown) => void) {
+    if (leaving.value) return
+    try {
+      await groupReads.load(id)
+      failed.value = false
+    } catch (error) {
+      const isCachedReadShown = !!read.value
+      if (isCachedReadShown) return reportError(error)
+      failed.value = true
+      gone.value = isNotFound(error)
+    }
+  }
+  function load() {
+    failed.value = false
+    return tryToLoad(social.error)
+  }
+  onMounted(load)
+
+  const refresh = () => tryToLoad(ignoreApiError)
+  useAutoRefetch(refresh)
+  useLiveStream({
+    message: message => { if (message.groupReadId === id) void refresh() },
+    update: changedId => { if (!changedId || changedId === id) void refresh() },
+  })
+
+  return { read, failed, gone, leaving, load }
 }

@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { Book, BookDetail } from '@contract/records'
+import type { Book, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
@@ -10,7 +10,7 @@ import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useChosenFriendIds, useFriends } from '../useFriends'
+import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for recommending a book to friends. */
@@ -18,50 +18,68 @@ export function useRecommendation() {
   const { query } = useRoute()
   const { locale } = useTranslate()
   const router = useRouter()
-  const social = useSocialStore()
   const ui = useUiStore()
   const { friends, failed, load: loadFriends } = useFriends()
 
-  const book = shallowRef<BookDetail | null>(null)
+  const requestedBookId = firstQueryValue(query.book)
+  const { book, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)
   const isPickingBook = ref(false)
-  const askedFriend = firstQueryValue(query.to)
-  const chosen = useChosenFriendIds(askedFriend ? [askedFriend] : [])
-  const message = ref('')
-  const together = ref(true)
-
-  const startCall = latestOnly()
-  async function choose({ id }: Pick<Book, 'id'>) {
-    const isNewest = startCall()
-    try {
-      const detail = await call('GET /books/:id', { params: { id } })
-      if (isNewest()) book.value = detail
-    } catch (error) {
-      if (isNewest()) social.error(error)
-    }
+  async function openPickerAfterLoading() {
+    await until(() => !!friends.value).toBe(true)
+    isPickingBook.value = true
   }
-  const askedBook = firstQueryValue(query.book)
-  const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
-  void chooseAsked()
-  useAutoRefetch(chooseAsked)
-  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = true })
+  if (!requestedBookId) void openPickerAfterLoading()
+
+  const requestedFriendId = firstQueryValue(query.to)
+  /** Ids of the friends who get the recommendation. */
+  const chosen = useChosenFriendIds(requestedFriendId ? [requestedFriendId] : [])
+  const message = ref('')
+  const suggestBuddy = ref(true)
 
   /** Loads the friends and the book of the address. Also retries them after a failure. */
-  const load = () => Promise.all([loadFriends(), chooseAsked()])
+  const load = () => Promise.all([loadFriends(), loadRequestedBook()])
 
   const names = computed(() => {
-    const people = friends.value?.map(({ person }) => person).filter(({ id }) => chosen.value.includes(id)) ?? []
+    const people = findChosenPeople(friends.value, chosen.value)
     return joinNames(people.map(({ displayName }) => displayName), locale.value)
   })
 
   const { busy, run: send } = useSocialAction(async () => {
     if (!book.value) return
     await call('POST /social/recommendations', {
-      body: { bookId: book.value.id, to: chosen.value, message: message.value.trim(), suggestBuddy: together.value },
+      body: {
+        bookId: book.value.id, to: chosen.value, message: message.value.trim(), suggestBuddy: suggestBuddy.value,
+      },
     })
   }, () => {
     ui.toast('social.g4.sent', 'info', { names: names.value })
     return router.replace('/buddy')
   })
 
-  return { friends, failed, load, book, isPickingBook, choose, chosen, message, together, names, busy, send }
+  return { friends, failed, load, book, isPickingBook, selectBook, chosen, message, suggestBuddy, names, busy, send }
+}
+
+/** Book to recommend. The address can select one, which is loaded at the start. */
+function useBookChoice(requestedBookId: Id | undefined) {
+  const social = useSocialStore()
+  const book = shallowRef<BookDetail | null>(null)
+  const startCall = latestOnly()
+
+  async function selectBook({ id }: Pick<Book, 'id'>) {
+    const isNewest = startCall()
+    try {
+      const loadedBook = await call('GET /books/:id', { params: { id } })
+      if (isNewest()) book.value = loadedBook
+    } catch (error) {
+      if (isNewest()) social.error(error)
+    }
+  }
+
+  async function loadRequestedBook() {
+    if (requestedBookId && !book.value) await selectBook({ id: requestedBookId })
+  }
+  void loadRequestedBook()
+  useAutoRefetch(loadRequestedBook)
+
+  return { book, selectBook, loadRequestedBook }
 }

@@ -9,9 +9,9 @@ import { formatCount } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Texts of a picture, without its format and theme. */
-type Words<Model> = Omit<Model, 'format' | 'theme'>
+type CardTexts<Model> = Omit<Model, 'format' | 'theme'>
 
-interface Teller {
+interface CardContext {
   t: TranslateText
   locale: Locale
   /** The reader who shares. */
@@ -20,26 +20,30 @@ interface Teller {
   extras: boolean
 }
 
-const onCard = ({ displayName: name, username }: Teller['me']) => ({ name, username })
-const coverOnCard = ({ title, authors, coverUrl: url }: Book) => ({ title, author: authors[0]?.name, url })
+const cardPerson = ({ displayName: name, username }: CardContext['me']) => ({ name, username })
+const cardCover = ({ title, authors, coverUrl: url }: Book) => ({ title, author: authors[0]?.name, url })
 
 /** Puts the reader first, and removes duplicates. */
-const withMe = (me: Teller['me'], others: readonly Person[]) =>
-  [me, ...others.filter(({ username }) => username !== me.username)].map(onCard)
+const readerAndOthers = (me: CardContext['me'], people: readonly Person[]) =>
+  [me, ...people.filter(({ username }) => username !== me.username)].map(cardPerson)
 
 const namesOf = (people: readonly { name: string }[], locale: Locale) =>
   joinNames(people.map(({ name }) => name), locale)
 
-/** Highlighted number with its unit. */
-function counted({ t, locale }: Teller, n: number, unit: MessageKey, after: string) {
-  return [{ text: formatCount(n, locale), bold: true }, { text: ` ${t(unit, {}, n)}${after}` }]
+/** Highlighted number, followed by its unit and a separator. */
+function boldCount({ t, locale }: CardContext, count: number, unit: MessageKey, separator: string) {
+  return [{ text: formatCount(count, locale), bold: true }, { text: ` ${t(unit, {}, count)}${separator}` }]
 }
 
 /** Card of a book that friends have read together. */
-export function readTogetherTexts(teller: Teller, read: ReadShare): Words<ReadTogetherCardModel> {
-  const { t, locale, me, extras } = teller
-  const people = withMe(me, read.readers.map(({ person }) => person))
-  const quotes = [...read.readers.filter(reader => reader.me), ...read.readers.filter(reader => !reader.me)]
+export function readTogetherTexts(context: CardContext, read: ReadShare): CardTexts<ReadTogetherCardModel> {
+  const { t, locale, me, extras } = context
+  const people = readerAndOthers(me, read.readers.map(({ person }) => person))
+  const partners = read.readers.filter(reader => !reader.me)
+  const readerFirst = [...read.readers.filter(reader => reader.me), ...partners]
+  const finishedText = read.finishedOn
+    ? ` ${t('social.share.doneOn', { date: formatDate(read.finishedOn, locale) })}`
+    : null
   return {
     label: t('social.share.readTogether', {}),
     people,
@@ -47,25 +51,23 @@ export function readTogetherTexts(teller: Teller, read: ReadShare): Words<ReadTo
     title: read.book.title,
     line: [
       { text: `${t('social.share.in', {})} ` },
-      ...counted(teller, read.days, 'social.share.days', ', '),
-      ...counted(teller, read.chapters, 'social.share.chapters', ` ${t('social.and', {})} `),
-      ...counted(teller, read.messages, 'social.share.messages', '.'),
-      ...read.finishedOn
-        ? [{ text: ` ${t('social.share.doneOn', { date: formatDate(read.finishedOn, locale) })}` }]
-        : [],
+      ...boldCount(context, read.days, 'social.share.days', ', '),
+      ...boldCount(context, read.chapters, 'social.share.chapters', ` ${t('social.and', {})} `),
+      ...boldCount(context, read.messages, 'social.share.messages', '.'),
+      ...finishedText ? [{ text: finishedText }] : [],
     ],
-    cover: coverOnCard(read.book),
-    quotes: extras && read.readers.some(reader => !reader.me)
-      ? quotes.map(({ person, rating, quote }) => ({ person: onCard(person), rating, quote }))
+    cover: cardCover(read.book),
+    quotes: extras && partners.length
+      ? readerFirst.map(({ person, rating, quote }) => ({ person: cardPerson(person), rating, quote }))
       : null,
   }
 }
 
 /** Card of the books read with a friend in a year. */
-export function yearTogetherTexts(teller: Teller, together: YearTogether): Words<YearTogetherCardModel> {
-  const { t, locale, me, extras } = teller
+export function yearTogetherTexts(context: CardContext, together: YearTogether): CardTexts<YearTogetherCardModel> {
+  const { t, locale, me, extras } = context
   const { year, partner, books, favourite, longest } = together
-  const people = withMe(me, [partner])
+  const people = readerAndOthers(me, [partner])
   return {
     label: t('social.share.yearLabel', { year }),
     people,
@@ -74,14 +76,16 @@ export function yearTogetherTexts(teller: Teller, together: YearTogether): Words
     unit: t('social.share.books', {}, books),
     line: [
       { text: `${t('social.share.thatIs', {})} ` },
-      ...counted(teller, together.pages, 'social.share.pages', ', '),
-      ...counted(teller, together.buddyReads, 'social.share.buddyReads', ', '),
-      ...counted(teller, together.readAlongs, 'social.share.readAlongs', ` ${t('social.and', {})} `),
-      ...counted(teller, together.messages, 'social.share.messages', '.'),
+      ...boldCount(context, together.pages, 'social.share.pages', ', '),
+      ...boldCount(context, together.buddyReads, 'social.share.buddyReads', ', '),
+      ...boldCount(context, together.readAlongs, 'social.share.readAlongs', ` ${t('social.and', {})} `),
+      ...boldCount(context, together.messages, 'social.share.messages', '.'),
     ],
-    covers: together.covers.map(coverOnCard),
+    covers: together.covers.map(cardCover),
     favourite: favourite && {
-      label: t('social.share.favourite', {}), title: favourite.book.title, rating: extras ? favourite.rating : null,
+      label: t('social.share.favourite', {}),
+      title: favourite.book.title,
+      rating: extras ? favourite.rating : null,
     },
     longest: longest && {
       text: t('social.share.longest', { title: longest.book.title, n: longest.weeks }, longest.weeks),

@@ -13,7 +13,7 @@ import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useChosenFriendIds, useFriends } from '../useFriends'
+import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for a new buddy read. */
@@ -22,56 +22,42 @@ export function useBuddyPlan() {
   const router = useRouter()
   const { locale } = useTranslate()
   const ui = useUiStore()
-  const social = useSocialStore()
   const groupReads = useSharedReadsStore()
 
-  const book = shallowRef<Book | null>(null)
-  const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
-  // A form left open over midnight must not start in the past.
-  watch(useCurrentTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
-  const chapterCount = ref(20)
+  const startsOn = useStartDay()
   const chaptersPerWeek = ref(6)
   const paceEnabled = ref(true)
   const lockChapters = ref(true)
 
-  function selectBook(chosen: Book) {
-    book.value = chosen
-    chapterCount.value = defaultChapterCount(chosen.pages)
+  const requestedFriendId = firstQueryValue(query.with)
+  const chosenFriendIds = useChosenFriendIds(requestedFriendId ? [requestedFriendId] : [])
+  function toggleFriend(id: Id) {
+    const isChosen = chosenFriendIds.value.includes(id)
+    chosenFriendIds.value = isChosen
+      ? chosenFriendIds.value.filter(chosenId => chosenId !== id)
+      : [...chosenFriendIds.value, id]
   }
-
-  const askedFriend = firstQueryValue(query.with)
-  const chosen = useChosenFriendIds(askedFriend ? [askedFriend] : [])
-  const toggle = (id: Id) => {
-    chosen.value = chosen.value.includes(id) ? chosen.value.filter(other => other !== id) : [...chosen.value, id]
-  }
-
-  const isPickingBook = ref(false)
   const { friends, failed, load: loadFriends } = useFriends()
   const names = computed(() => {
-    const people = (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosen.value.includes(id))
+    const people = findChosenPeople(friends.value, chosenFriendIds.value)
     return joinNames(people.map(({ displayName }) => displayName), locale.value)
   })
 
-  const askedBook = firstQueryValue(query.book)
-  async function takeAskedBook() {
-    if (!askedBook || book.value) return
-    try {
-      const found = await call('GET /books/:id', { params: { id: askedBook } })
-      if (!book.value) selectBook(found) // The reader may already have chosen another one.
-    } catch (error) {
-      social.error(error)
-    }
+  const requestedBookId = firstQueryValue(query.book)
+  const { book, chapterCount, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)
+  const isPickingBook = ref(false)
+  async function openPickerAfterLoading() {
+    await until(() => !!friends.value).toBe(true)
+    isPickingBook.value = !book.value
   }
-  void takeAskedBook()
-  useAutoRefetch(takeAskedBook)
-  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = !book.value })
+  if (!requestedBookId) void openPickerAfterLoading()
 
   /** Loads what failed before. */
-  const load = () => Promise.all([loadFriends(), takeAskedBook()])
+  const load = () => Promise.all([loadFriends(), loadRequestedBook()])
 
   const { busy, run: invite } = useSocialAction(async () => groupReads.start({
     bookId: book.value?.id ?? '',
-    friendIds: chosen.value,
+    friendIds: chosenFriendIds.value,
     startsOn: startsOn.value,
     chapterCount: chapterCount.value,
     paceEnabled: paceEnabled.value,
@@ -84,8 +70,40 @@ export function useBuddyPlan() {
   })
 
   return {
-    book, selectBook, isPickingBook, friends, failed, load, chosen, toggle, names, startsOn, chapterCount,
-    chaptersPerWeek,
-    paceEnabled, lockChapters, busy, invite,
+    book, selectBook, isPickingBook, friends, failed, load, chosenFriendIds, toggleFriend, names, startsOn,
+    chapterCount, chaptersPerWeek, paceEnabled, lockChapters, busy, invite,
   }
+}
+
+function useStartDay() {
+  const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
+  // A form left open over midnight must not start in the past.
+  watch(useCurrentTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
+  return startsOn
+}
+
+/** Book to read, with its number of chapters. The address can select one, which is loaded at the start. */
+function useBookChoice(requestedBookId: Id | undefined) {
+  const social = useSocialStore()
+  const book = shallowRef<Book | null>(null)
+  const chapterCount = ref(20)
+
+  function selectBook(selectedBook: Book) {
+    book.value = selectedBook
+    chapterCount.value = defaultChapterCount(selectedBook.pages)
+  }
+
+  async function loadRequestedBook() {
+    if (!requestedBookId || book.value) return
+    try {
+      const requestedBook = await call('GET /books/:id', { params: { id: requestedBookId } })
+      if (!book.value) selectBook(requestedBook) // The reader may already have chosen another one.
+    } catch (error) {
+      social.error(error)
+    }
+  }
+  void loadRequestedBook()
+  useAutoRefetch(loadRequestedBook)
+
+  return { book, chapterCount, selectBook, loadRequestedBook }
 }
