@@ -19,17 +19,17 @@ export function useStreak() {
   const load = () => streak.load().catch(ui.apiError)
 
   const change = (rule: Partial<StreakRules>) => streak.change(rule, async () => {
-    const answer = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
+    const updatedStreak = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
     // The rule also decides about today's stamp.
     library.loadHome().catch(ignoreApiError)
-    return answer
+    return updatedStreak
   }).catch(ui.apiError)
 
   const setReminder = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
-    const prefs = await call('PATCH /me/notifications', { body: { reminderEnabled } })
+    const savedSettings = await call('PATCH /me/notifications', { body: { reminderEnabled } })
     // The reader's own record also contains the reminder.
     auth.load(true).catch(ignoreApiError)
-    return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
+    return { reminderEnabled: savedSettings.reminderEnabled, reminderTime: savedSettings.reminderTime }
   }).catch(ui.apiError)
 
   return { status: streak.value, failed: streak.failed, load, change, setReminder }

@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import type { Day, DayStamp } from '@contract/records'
+import type { Day, DayStamp, Id } from '@contract/records'
 import { useMotion } from '@/components/composables/useMotion'
 import { useAuthStore } from '@/stores/auth'
 import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
@@ -11,20 +11,26 @@ interface SeenStamp { reader: string, day: Day }
 
 /** Day whose stamp is shown for the first time. Its animation plays once. */
 export function useNewStamp(days: () => readonly DayStamp[]) {
-  const reader = useAuthStore().me?.id ?? ''
+  const readerId = useAuthStore().me?.id ?? ''
   const motion = useMotion()
   const newStamp = ref<Day>()
 
-  watch(days, () => {
+  watch(days, shownDays => {
     // Don't repeat the animation when the reader returns from another month.
-    if (!days().some(({ date }) => date === newStamp.value)) newStamp.value = undefined
-    const latest = days().findLast(({ state }) => state === 'stamp')?.date
-    if (!latest || latest < previousDay(dayKey())) return
-    const seen = readStoredJson<SeenStamp>(storageKey)
-    if (seen?.reader === reader && seen.day >= latest) return
-    writeStoredJson(storageKey, { reader, day: latest } satisfies SeenStamp)
-    if (motion.value) newStamp.value = latest
+    const isStillShown = shownDays.some(({ date }) => date === newStamp.value)
+    if (!isStillShown) newStamp.value = undefined
+
+    const latestStamp = shownDays.findLast(({ state }) => state === 'stamp')?.date
+    const isRecent = latestStamp && latestStamp >= previousDay(dayKey())
+    if (!isRecent || wasSeen(readerId, latestStamp)) return
+    writeStoredJson(storageKey, { reader: readerId, day: latestStamp } satisfies SeenStamp)
+    if (motion.value) newStamp.value = latestStamp
   }, { immediate: true })
 
   return newStamp
+}
+
+function wasSeen(readerId: Id, day: Day): boolean {
+  const lastSeen = readStoredJson<SeenStamp>(storageKey)
+  return lastSeen?.reader === readerId && lastSeen.day >= day
 }

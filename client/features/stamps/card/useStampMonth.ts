@@ -23,10 +23,11 @@ export function useStampMonth(month: () => Month) {
   const card = useCachedStampCard(month)
   const failed = computed(() => !card.value && !!stamps.monthsFailed[month()])
 
-  async function load(report = ui.apiError) {
-    const askedMonth = month()
-    await stamps.loadMonth(askedMonth, true).catch(error => {
-      if (askedMonth === month()) report(error)
+  async function load(reportError = ui.apiError) {
+    const requestedMonth = month()
+    await stamps.loadMonth(requestedMonth, true).catch(error => {
+      const isStillShown = requestedMonth === month()
+      if (isStillShown) reportError(error)
     })
   }
   watch(month, () => load(), { immediate: true })

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { Day, Id, StampDay } from '@contract/records'
+import type { Day, Id, StampDay, UserBook } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
@@ -13,28 +13,28 @@ export function useStampDay(date: Day, leave: () => void) {
   const library = useLibraryStore()
   const ui = useUiStore()
   const { value: day, load: loadOrThrow } = serverRecord(() => stamps.day(date))
-  const onCard = computed(() => stamps.months[date.slice(0, 7)]?.days.find(each => each.date === date))
+  const cachedDay = computed(() => stamps.months[date.slice(0, 7)]?.days.find(cardDay => cardDay.date === date))
   /** Days off and days with too little reading have no stamp, and so no book to choose. */
-  const hasStamp = computed(() => day.value
-    ? day.value.kind !== null && day.value.kind !== 'freeze'
-    : !onCard.value || onCard.value.state === 'stamp')
-  /** Number of books being read that day. The sheet reserves space for them while it loads. */
-  const expectedBookCount = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
-    startedOn && startedOn <= date && (status === 'reading' || (finishedOn ?? '') >= date)).length || 1)
-  const chosen = ref<Id | null>(null)
+  const hasStamp = computed(() => {
+    if (day.value) return day.value.kind !== null && day.value.kind !== 'freeze'
+    return !cachedDay.value || cachedDay.value.state === 'stamp'
+  })
+  /** The sheet reserves space for these books while it loads. */
+  const expectedBookCount = computed(() =>
+    [...library.books.values()].filter(book => wasBeingRead(book, date)).length || 1)
 
-  const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
-
-  watch(day, (told, before) => {
-    const isThere = told?.candidates.some(({ userBookId }) => userBookId === chosen.value)
-    if (!isThere || chosen.value === bookOf(before)) chosen.value = bookOf(told)
+  const chosenBookId = ref<Id | null>(null)
+  watch(day, (loadedDay, dayBefore) => {
+    const isAvailable = loadedDay?.candidates.some(({ userBookId }) => userBookId === chosenBookId.value)
+    const isReadersChoice = chosenBookId.value !== defaultBookId(dayBefore)
+    if (!isAvailable || !isReadersChoice) chosenBookId.value = defaultBookId(loadedDay)
   })
   const load = () => loadOrThrow().catch(ui.apiError)
   void load()
 
   const { busy, run: save } = useAction(async () => {
-    if (!chosen.value) return
-    await stamps.setDayBook(date, chosen.value)
+    if (!chosenBookId.value) return
+    await stamps.setDayBook(date, chosenBookId.value)
     ui.toast('stampDay.saved', 'info')
   }, {
     onSuccess: leave,
@@ -42,5 +42,14 @@ export function useStampDay(date: Day, leave: () => void) {
     handleError: error => { if (isNotFound(error)) void load() },
   })
 
-  return { day, hasStamp, expectedBookCount, chosen, busy, save }
+  return { day, hasStamp, expectedBookCount, chosenBookId, busy, save }
+}
+
+/** The saved book of the day's stamp, or the first suggestion. */
+const defaultBookId = (day: StampDay | null): Id | null => day?.userBookId ?? day?.candidates[0]?.userBookId ?? null
+
+function wasBeingRead({ status, startedOn, finishedOn }: UserBook, date: Day): boolean {
+  const hadStarted = !!startedOn && startedOn <= date
+  const wasUnfinished = status === 'reading' || (finishedOn ?? '') >= date
+  return hadStarted && wasUnfinished
 }

@@ -25,26 +25,15 @@ const gold = '#EBCB9C'
 export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanvasElement> {
   const layout = stampCardLayout(spec.format, weekRowCount(spec.month), spec.showStats)
   const { width, height, logo, card, scale } = layout
-  const output = createShareCanvas(width, height)
-  const layer = createShareCanvas(width, height)
+  const picture = createShareCanvas(width, height)
+  const foreground = createShareCanvas(width, height)
   await loadFonts([displayFont(30), textFont(12, 600), textFont(12, 700), textFont(12, 800)])
 
-  const { ctx } = layer
-  const boxes: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
-  recordTextBoxes(ctx, boxes)
-  await drawLogoMark(ctx, logo.x, logo.y, logo.side, gold)
-  ctx.textAlign = 'right'
-  ctx.textBaseline = 'middle'
-  drawStyledText(ctx, spec.monthLabel, width - logo.x, logo.y + logo.side / 2, {
-    font: textFont(30, 600), colour: gold,
-  })
-
-  ctx.save()
-  castShadow(ctx, 'rgba(0,0,0,0.25)', 30, 8)
-  roundedRectPath(ctx, card.x, card.y, card.w, card.h, 8 * scale)
-  ctx.fillStyle = paperColours.paper
-  ctx.fill()
-  ctx.restore()
+  const { ctx } = foreground
+  const areasWithoutStars: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
+  recordTextBoxes(ctx, areasWithoutStars)
+  await drawLogoAndMonth(ctx, layout, spec.monthLabel)
+  drawCardShadow(ctx, layout)
 
   ctx.save()
   ctx.translate(card.x, card.y)
@@ -52,27 +41,44 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
   await drawStampCardFace(ctx, spec)
   ctx.restore()
 
-  if (layout.figures) writeFigures(ctx, layout.figures, spec.stats)
-  paintShareBackground(output.ctx, width, height, spec.theme, boxes)
-  output.ctx.drawImage(layer.canvas, 0, 0)
-  return output.canvas
+  if (layout.figures) drawFigures(ctx, layout.figures, spec.stats)
+  paintShareBackground(picture.ctx, width, height, spec.theme, areasWithoutStars)
+  picture.ctx.drawImage(foreground.canvas, 0, 0)
+  return picture.canvas
 }
 
-/** Writes the figures. If one is too long for its column, the whole row gets smaller. */
-function writeFigures(
-  ctx: Context, { x, y, w }: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
+async function drawLogoAndMonth(ctx: Context, { width, logo }: StampCardLayout, monthLabel: string) {
+  await drawLogoMark(ctx, logo.x, logo.y, logo.side, gold)
+  ctx.textAlign = 'right'
+  ctx.textBaseline = 'middle'
+  drawStyledText(ctx, monthLabel, width - logo.x, logo.y + logo.side / 2, { font: textFont(30, 600), colour: gold })
+}
+
+function drawCardShadow(ctx: Context, { card, scale }: StampCardLayout) {
+  ctx.save()
+  castShadow(ctx, 'rgba(0,0,0,0.25)', 30, 8)
+  roundedRectPath(ctx, card.x, card.y, card.w, card.h, 8 * scale)
+  ctx.fillStyle = paperColours.paper
+  ctx.fill()
+  ctx.restore()
+}
+
+/** Draws the figures below the card. If one is too long for its column, the whole row gets smaller. */
+function drawFigures(
+  ctx: Context, area: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
 ) {
-  const column = w / stats.length
-  const captionFont = (size: number) => textFont(size, 600)
-  const caption = captionFont(fittingSize(ctx, stats.map(({ label }) => label), column - 20, 30, captionFont))
+  const columnWidth = area.w / stats.length
+  const maxTextWidth = columnWidth - 20
+  const labelFont = (size: number) => textFont(size, 600)
+  const labelSize = fittingSize(ctx, stats.map(({ label }) => label), maxTextWidth, 30, labelFont)
   // Sans-serif, because the digits of the serif font vary in height.
-  const figureFont = (size: number) => textFont(size, 500)
-  const figure = figureFont(fittingSize(ctx, stats.map(({ value }) => value), column - 20, 62, figureFont))
+  const valueFont = (size: number) => textFont(size, 500)
+  const valueSize = fittingSize(ctx, stats.map(({ value }) => value), maxTextWidth, 62, valueFont)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'alphabetic'
   stats.forEach(({ value, label }, index) => {
-    const middle = x + column * (index + 0.5)
-    drawStyledText(ctx, value, middle, y + 66, { font: figure, colour: creamText })
-    drawStyledText(ctx, label, middle, y + 110, { font: caption, colour: creamText })
+    const columnCentre = area.x + columnWidth * (index + 0.5)
+    drawStyledText(ctx, value, columnCentre, area.y + 66, { font: valueFont(valueSize), colour: creamText })
+    drawStyledText(ctx, label, columnCentre, area.y + 110, { font: labelFont(labelSize), colour: creamText })
   })
 }

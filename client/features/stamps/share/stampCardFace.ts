@@ -4,7 +4,7 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize, wrapTextLines, drawStyledText } from '@/components/share/engine/text'
 import { dayStampKind, hasStamp, stampJitter, stampMonthGrid } from '@/utils/stamps/stampDays'
 import { drawStampImage } from './drawStamp'
-import { cardHeight, cardWidth, weekRowCount } from './stampCardLayout'
+import { cardHeight, cardWidth, weekHeight, weekRowCount } from './stampCardLayout'
 import { paintStampPaper, paperColours } from './stampPaper'
 
 export interface StampCardFace {
@@ -26,50 +26,57 @@ export interface StampCardFace {
 }
 
 /** Frame on the card. */
-const box = { x: 12, y: 14, w: cardWidth - 24 }
+const frame = { x: 12, y: 14, w: cardWidth - 24 }
+const circleRadius = 19.25
 
 /** Centre of a day's circle. Cells are numbered from 0. */
-function placeOf(cell: number) {
-  const column = (box.w - 12) / 7
-  return { x: box.x + 6 + column * (cell % 7 + 0.5), y: box.y + 139 + 46 * Math.floor(cell / 7) }
+function dayCentre(cell: number) {
+  const [week, weekday] = [Math.floor(cell / 7), cell % 7]
+  const columnWidth = (frame.w - 12) / 7
+  return { x: frame.x + 6 + columnWidth * (weekday + 0.5), y: frame.y + 139 + weekHeight * week }
 }
 
 /** Draws the paper card with the stamps of a month, in units of the card. */
 export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
   const height = cardHeight(weekRowCount(face.month))
   paintStampPaper(ctx, cardWidth, height)
-  roundedRectPath(ctx, box.x, box.y, box.w, height - 2 * box.y, 4)
+  roundedRectPath(ctx, frame.x, frame.y, frame.w, height - 2 * frame.y, 4)
   ctx.lineWidth = 1.5
   ctx.strokeStyle = paperColours.line
   ctx.stroke()
 
-  writeHead(ctx, face)
+  drawTitle(ctx, face)
+  drawWeekdays(ctx, face)
   drawDays(ctx, face)
   await drawStampImage(ctx, {
-    kind: face.bigKind, x: box.x + box.w - 50, y: box.y + 50, size: 92, rotate: -6,
+    kind: face.bigKind, x: frame.x + frame.w - 50, y: frame.y + 50, size: 92, rotate: -6,
     large: true, top: face.labels.ringTop, name: face.labels.bigName, seed: 1,
   })
   await drawStamps(ctx, face)
 }
 
-function writeHead(ctx: Context, { monthTitle, labels }: StampCardFace) {
+function drawTitle(ctx: Context, { monthTitle, labels }: StampCardFace) {
   const colour = paperColours.text
-  const left = box.x + 12
+  const left = frame.x + 12
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  drawStyledText(ctx, labels.paperTitle, left, box.y + 11, { font: textFont(11, 600), colour })
+  drawStyledText(ctx, labels.paperTitle, left, frame.y + 11, { font: textFont(11, 600), colour })
   const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // The title ends before the large stamp.
-  drawStyledText(ctx, monthTitle, left, box.y + 26, { font: displayFont(titleSize), colour })
+  drawStyledText(ctx, monthTitle, left, frame.y + 26, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
   ctx.font = font
-  wrapTextLines(ctx, labels.paperSub, 200).forEach((line, row) => {
-    drawStyledText(ctx, line, left, box.y + 58 + 16 * row, { font, colour })
+  wrapTextLines(ctx, labels.paperSub, 200).forEach((line, lineIndex) => {
+    drawStyledText(ctx, line, left, frame.y + 58 + 16 * lineIndex, { font, colour })
   })
+}
 
+function drawWeekdays(ctx: Context, { labels }: StampCardFace) {
   ctx.textAlign = 'center'
-  labels.weekdays.forEach((weekday, column) => {
-    drawStyledText(ctx, weekday, placeOf(column).x, box.y + 96, { font: textFont(11, 600), colour })
+  ctx.textBaseline = 'top'
+  const style = { font: textFont(11, 600), colour: paperColours.text }
+  labels.weekdays.forEach((name, weekday) => {
+    drawStyledText(ctx, name, dayCentre(weekday).x, frame.y + 96, style)
   })
 }
 
@@ -81,9 +88,9 @@ function drawDays(ctx: Context, { month }: StampCardFace) {
   ctx.setLineDash([3, 2.5])
   stampMonthGrid(month).forEach(({ day }, cell) => {
     if (!day) return
-    const { x, y } = placeOf(cell)
+    const { x, y } = dayCentre(cell)
     ctx.beginPath()
-    ctx.arc(x, y, 19.25, 0, 2 * Math.PI)
+    ctx.arc(x, y, circleRadius, 0, 2 * Math.PI)
     ctx.stroke()
     drawStyledText(ctx, String(day), x, y, { font: textFont(12, 600), colour: paperColours.day })
   })
@@ -91,15 +98,15 @@ function drawDays(ctx: Context, { month }: StampCardFace) {
 }
 
 async function drawStamps(ctx: Context, { month, days }: StampCardFace) {
-  const stamped = new Map(days.filter(hasStamp).map(day => [day.date, day]))
+  const stampsByDate = new Map(days.filter(hasStamp).map(stamp => [stamp.date, stamp]))
   for (const [cell, { date }] of stampMonthGrid(month).entries()) {
-    const day = date && stamped.get(date)
-    if (!day) continue
-    const { x, y } = placeOf(cell)
-    const { dx, dy, rotate, seed, opacity } = stampJitter(day.date)
+    const stamp = date && stampsByDate.get(date)
+    if (!stamp) continue
+    const { x, y } = dayCentre(cell)
+    const { dx, dy, rotate, seed, opacity } = stampJitter(stamp.date)
     await drawStampImage(ctx, {
-      kind: dayStampKind(day), x: x + dx, y: y + dy, size: 44, rotate, seed,
-      alpha: day.state === 'freeze' ? 0.8 : opacity,
+      kind: dayStampKind(stamp), x: x + dx, y: y + dy, size: 44, rotate, seed,
+      alpha: stamp.state === 'freeze' ? 0.8 : opacity,
     })
   }
 }

@@ -4,7 +4,8 @@ import { stampMonthGrid } from '@/utils/stamps/stampDays'
 
 /** Size of the card in its own units. Pictures enlarge it. */
 export const cardWidth = 358
-export const cardHeight = (weeks: number) => 148 + 46 * weeks
+export const weekHeight = 46
+export const cardHeight = (weeks: number) => 148 + weekHeight * weeks
 
 /** Number of weeks on the card of a month. */
 export const weekRowCount = (month: Month) => Math.ceil(stampMonthGrid(month).length / 7)
@@ -29,7 +30,7 @@ const gap = 40
 const figuresHeight = 120
 
 /** Margins. Those of a story are large, because apps cover its edges with buttons. */
-const edges: Record<ShareFormat, { top: number, bottom: number }> = {
+const margins: Record<ShareFormat, { top: number, bottom: number }> = {
   story: { top: 220, bottom: 220 },
   post: { top: 64, bottom: 56 },
   square: { top: 64, bottom: 56 },
@@ -38,13 +39,16 @@ const edges: Record<ShareFormat, { top: number, bottom: number }> = {
 /** Layout in pixels of the picture. The card is as large as possible, and is centred together with the figures. */
 export function stampCardLayout(format: ShareFormat, weeks: number, showFigures: boolean): StampCardLayout {
   const { width, height } = shareFormats[format]
-  const { top, bottom } = edges[format]
-  const bandTop = top + logoSide + gap
-  const room = height - bandTop - bottom - (showFigures ? gap + figuresHeight : 0)
+  const { top, bottom } = margins[format]
+  const minCardTop = top + logoSide + gap
+  const figuresSpace = showFigures ? gap + figuresHeight : 0
+  const maxCardWidth = width - 2 * sideMargin
+  const maxCardHeight = height - minCardTop - bottom - figuresSpace
 
-  const scale = Math.min((width - 2 * sideMargin) / cardWidth, room / cardHeight(weeks))
+  const scale = Math.min(maxCardWidth / cardWidth, maxCardHeight / cardHeight(weeks))
   const [w, h] = [scale * cardWidth, scale * cardHeight(weeks)]
-  const card = { x: (width - w) / 2, y: bandTop + Math.max(0, (room - h) / 2), w, h }
+  const unusedHeight = Math.max(0, maxCardHeight - h)
+  const card = { x: (width - w) / 2, y: minCardTop + unusedHeight / 2, w, h }
   return {
     width,
     height,

@@ -2,41 +2,47 @@ import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 
 export const paperColours = { paper: '#F4E8D2', edge: '#DCC9A6', line: '#BFA882', text: '#3A2A1E', day: '#8A7355' }
 
-const slope = (degrees: number) => Math.tan(degrees * Math.PI / 180)
+const cornerRadius = 8
 
 /** Draws paper with a fine grain, in units of the card. */
 export function paintStampPaper(ctx: Context, width: number, height: number) {
   ctx.save()
-  roundedRectPath(ctx, 0, 0, width, height, 8)
+  roundedRectPath(ctx, 0, 0, width, height, cornerRadius)
   ctx.clip()
   ctx.fillStyle = paperColours.paper
   ctx.fillRect(0, 0, width, height)
-
-  const across = slope(7) * width
-  ctx.beginPath()
-  for (let y = -width; y < height + width; y += 7) {
-    ctx.moveTo(0, y)
-    ctx.lineTo(width, y + across)
-  }
-  strokeGrain(ctx, 2, 'rgba(120,90,50,0.05)')
-
-  const down = slope(6) * height
-  ctx.beginPath()
-  for (let x = 0; x < width; x += 9) {
-    ctx.moveTo(x, 0)
-    ctx.lineTo(x + down, height)
-  }
-  strokeGrain(ctx, 1, 'rgba(120,90,50,0.035)')
+  drawHorizontalGrain(ctx, width, height)
+  drawVerticalGrain(ctx, width, height)
   ctx.restore()
 
-  roundedRectPath(ctx, 0.5, 0.5, width - 1, height - 1, 8)
+  roundedRectPath(ctx, 0.5, 0.5, width - 1, height - 1, cornerRadius)
   ctx.lineWidth = 1
   ctx.strokeStyle = paperColours.edge
   ctx.stroke()
 }
 
-function strokeGrain(ctx: Context, width: number, colour: string) {
-  ctx.lineWidth = width
-  ctx.strokeStyle = colour
+const slope = (degrees: number) => Math.tan(degrees * Math.PI / 180)
+
+function drawHorizontalGrain(ctx: Context, width: number, height: number) {
+  const drop = slope(7) * width
+  ctx.beginPath()
+  for (let y = -width; y < height + width; y += 7) {
+    ctx.moveTo(0, y)
+    ctx.lineTo(width, y + drop)
+  }
+  ctx.lineWidth = 2
+  ctx.strokeStyle = 'rgba(120,90,50,0.05)'
+  ctx.stroke()
+}
+
+function drawVerticalGrain(ctx: Context, width: number, height: number) {
+  const shift = slope(6) * height
+  ctx.beginPath()
+  for (let x = 0; x < width; x += 9) {
+    ctx.moveTo(x, 0)
+    ctx.lineTo(x + shift, height)
+  }
+  ctx.lineWidth = 1
+  ctx.strokeStyle = 'rgba(120,90,50,0.035)'
   ctx.stroke()
 }

@@ -41,15 +41,17 @@ export function useStampShare(month: Month) {
       bigKind,
       showStats: showStats.value,
       stats: stats.value,
-      labels: {
-        paperTitle: t('stampCard.paperTitle'),
-        paperSub: t('stampCard.paperSub'),
-        weekdays: Array.from({ length: 7 }, (_, weekday) => t(dynamicKey(`home.days.${weekday}`))),
-        ringTop: t('stamps.ringTop'),
-        bigName: t(dynamicKey(`stamps.kind.${bigKind}`)),
-      },
+      labels: cardLabels(bigKind),
     })
   }
+
+  const cardLabels = (bigKind: string) => ({
+    paperTitle: t('stampCard.paperTitle'),
+    paperSub: t('stampCard.paperSub'),
+    weekdays: Array.from({ length: 7 }, (_, weekday) => t(dynamicKey(`home.days.${weekday}`))),
+    ringTop: t('stamps.ringTop'),
+    bigName: t(dynamicKey(`stamps.kind.${bigKind}`)),
+  })
 
   return { card, title, showStats, stats, render }
 }
