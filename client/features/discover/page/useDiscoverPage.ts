@@ -11,6 +11,8 @@ import { useDiscoverMood } from '../useDiscoverMood'
 
 /** Fewer visible tips than this cause new ones to be loaded. */
 const minTips = 3
+const maxShelfTips = 10
+const maxFriendTips = 3
 
 /** Loads the tips for the mood in the address, without dismissed ones. */
 export function useDiscoverPage() {
@@ -32,9 +34,9 @@ export function useDiscoverPage() {
     tips.filter(({ book }) => discover.canSuggest(book.id))
   const tips = computed(() => ({
     forYou: withoutDismissed(page.value?.forYou),
-    fromShelf: withoutDismissed(page.value?.fromShelf).slice(0, 10),
+    fromShelf: withoutDismissed(page.value?.fromShelf).slice(0, maxShelfTips),
     similar: withoutDismissed(page.value?.similar?.tips),
-    friends: withoutDismissed(page.value?.friends).slice(0, 3),
+    friends: withoutDismissed(page.value?.friends).slice(0, maxFriendTips),
     season: withoutDismissed(page.value?.season.tips),
   }))
   watch(() => tips.value.forYou.length, visibleCount => {

@@ -13,13 +13,13 @@ const entry = (name: string, kind: FriendEntry['kind'], more: Partial<FriendEntr
   ({ user: { displayName: name }, kind, page: null, rating: null, ...more }) as FriendEntry
 
 test.each([
-  [[], ''],
-  [[entry('Ana', 'reading', { page: 12 })], 'Ana is reading this · p. 12'],
-  [[entry('Ana', 'rated', { rating: 1 })], 'Ana gave it 1 star'],
-  [[entry('Ana', 'rated', { rating: 1.5 })], 'Ana gave it 1.5 stars'],
-  [[entry('Ana', 'rated', { rating: 4 }), entry('Bo', 'read')], 'Ana and Bo read this'],
-  [[entry('Ana', 'reading'), entry('Bo', 'read')], 'Ana is reading this'],
-])('the activity of friends is summed up: case %#', (friends, text) => {
+  ['', []],
+  ['Ana is reading this · p. 12', [entry('Ana', 'reading', { page: 12 })]],
+  ['Ana gave it 1 star', [entry('Ana', 'rated', { rating: 1 })]],
+  ['Ana gave it 1.5 stars', [entry('Ana', 'rated', { rating: 1.5 })]],
+  ['Ana and Bo read this', [entry('Ana', 'rated', { rating: 4 }), entry('Bo', 'read')]],
+  ['Ana is reading this', [entry('Ana', 'reading'), entry('Bo', 'read')]],
+])('the activity of friends is summed up as "%s"', (text, friends) => {
   expect(useTipTexts().friendActivityText(friends)).toBe(text)
 })
 

@@ -55,7 +55,7 @@ export function useMessages(
     })
 
   const startCall = latestOnly()
-  /** A message arrived during a request, so the answer may lack it. */
+  /** A message arrived during `load`, so the answer may lack it. */
   let mayLackMessages = false
   /** The last request failed, so messages may be missing even if live events work again. */
   const mayBeBehind = ref(false)
@@ -119,8 +119,10 @@ export function useMessages(
   /** Adds a single message from a live event or from a sent draft. */
   function addMessage(message: ChatMessage) {
     if (!isInThread(message) || isSaved(message)) return
-    mayLackMessages = loading.value
-    if (loading.value) return
+    if (loading.value) {
+      mayLackMessages = true
+      return
+    }
     const lastMessage = savedMessages.value.at(-1)
     updateMessages([...savedMessages.value, message])
     // Simultaneous messages may arrive in the wrong order.
@@ -131,16 +133,20 @@ export function useMessages(
 
   /** Loads the messages after `caughtUpTo`. */
   async function catchUp(): Promise<void> {
-    mayLackMessages = loading.value
-    if (loading.value || topic.value === null) return
-    const [requestedTopic, requestedAfter] = [topic.value, caughtUpTo]
-    const newMessages = await fetchMessages({ after: requestedAfter }, { timeoutMs }).catch(ignoreApiError)
-    const isSameTopic = topic.value === requestedTopic
+    if (loading.value) {
+      mayLackMessages = true
+      return
+    }
+    if (topic.value === null) return
+    const [topicAtStart, caughtUpToAtStart] = [topic.value, caughtUpTo]
+    const newMessages = await fetchMessages({ after: caughtUpTo }, { timeoutMs }).catch(ignoreApiError)
+    const isSameTopic = topic.value === topicAtStart
     if (isSameTopic) mayBeBehind.value = !newMessages && !gone.value
-    // There is a connection again, so load the page that failed.
-    if (newMessages && failed.value) return load()
+
+    const mustRetryFailedLoad = newMessages && failed.value
+    if (mustRetryFailedLoad) return load()
     if (!newMessages?.length || !isSameTopic || loading.value) return
-    const hasCaughtUpMeanwhile = caughtUpTo !== requestedAfter
+    const hasCaughtUpMeanwhile = caughtUpTo !== caughtUpToAtStart
     if (hasCaughtUpMeanwhile) return catchUp()
     insertMissingMessages(newMessages)
   }

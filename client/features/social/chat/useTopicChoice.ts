@@ -23,6 +23,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   const read = computed(() => groupReads.reads[readId])
   /** Undefined until the open topics are known. */
   const topic = ref<number | null>()
+  const topicOrGeneral = () => topic.value ?? generalTopic
 
   const findTopic = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
   const isOpen = (topic: number) => topic === generalTopic || !!findTopic(topic)?.open
@@ -39,8 +40,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   /** Shows a topic if it is open. Null shows the one that fits the reader's progress. */
   function showTopic(wantedTopic: number | null) {
     topic.value = findOpenTopic(wantedTopic) ?? (fallBackToGeneral ? generalTopic : null)
-    const shownTopic = topic.value ?? generalTopic
-    if (shownTopic !== wantedTopic) onChange(shownTopic)
+    if (topicOrGeneral() !== wantedTopic) onChange(topicOrGeneral())
   }
 
   function findOpenTopic(wantedTopic: number | null): number | null {
@@ -75,8 +75,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
 
   watch(requestedTopic, newTopic => {
     const isReady = topic.value !== undefined
-    const isShown = newTopic === (topic.value ?? generalTopic)
-    if (isReady && newTopic !== null && !isShown) select(newTopic)
+    if (isReady && newTopic !== null && newTopic !== topicOrGeneral()) select(newTopic)
   })
 
   return { read, topic, isAboutPart, chooseFirstTopic, select }

@@ -53,7 +53,7 @@ export function useClub(id: Id) {
 /** Data of the club, updated while its page is open. */
 function useClubRecord(id: Id) {
   const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
-    call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh: () => refresh() })
+    call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh })
   const handleLoadError = useLoadErrorHandler(club)
   /** The reader is leaving, so updates are ignored. */
   const isLeaving = ref(false)
@@ -71,7 +71,9 @@ function useClubRecord(id: Id) {
     }
   }
   const load = () => tryToLoad(handleLoadError)
-  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreApiError) }
+  async function refresh() {
+    if (!gone.value) await tryToLoad(ignoreApiError)
+  }
 
   function markAsGone() {
     if (isLeaving.value) return

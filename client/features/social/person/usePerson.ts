@@ -58,7 +58,7 @@ export function usePerson(username: string) {
 function useProfileRecord(username: string) {
   const social = useSocialStore()
   const record = serverRecord(() =>
-    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh: () => refresh() })
+    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh })
   /** No such person exists, or they are hidden from the reader. */
   const missing = ref(false)
 

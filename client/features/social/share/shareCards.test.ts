@@ -8,7 +8,7 @@ beforeAll(loadFallbackTexts)
 const mara = { id: '1', username: 'mara', displayName: 'Mara', avatarUrl: null }
 const sophie = { id: '2', username: 'sophie', displayName: 'Sophie', avatarUrl: null }
 const book = { title: 'Emma', authors: [{ name: 'Jane Austen' }], coverUrl: null }
-const teller = (extras: boolean) => ({ t: translator.t, locale: 'en' as const, me: mara, extras })
+const contextWith = (showOpinions: boolean) => ({ t: translator.t, locale: 'en' as const, me: mara, showOpinions })
 const written = (line: readonly { text: string }[]) => line.map(({ text }) => text).join('')
 
 test('the card of a read shows its days, chapters, messages, ratings and quotes', () => {
@@ -16,11 +16,11 @@ test('the card of a read shows its days, chapters, messages, ratings and quotes'
     book, days: 1, chapters: 30, messages: 1200, finishedOn: '2025-03-09',
     readers: [{ me: false, person: sophie, rating: 4, quote: 'Oh!' }, { me: true, person: mara, rating: null, quote: null }],
   } as unknown as ReadShare
-  const words = readTogetherTexts(teller(true), read)
+  const words = readTogetherTexts(contextWith(true), read)
   expect(written(words.line))
     .toBe('In 1 day, 30 chapters and 1,200 messages. Finished together on 9 March 2025.')
   expect([words.kicker, words.quotes?.map(({ person }) => person.name)]).toEqual(['Mara and Sophie read', ['Mara', 'Sophie']])
-  expect(readTogetherTexts(teller(false), read).quotes).toBeNull()
+  expect(readTogetherTexts(contextWith(false), read).quotes).toBeNull()
 })
 
 test('the card of a year shows the books read with a friend, with or without ratings', () => {
@@ -28,11 +28,11 @@ test('the card of a year shows the books read with a friend, with or without rat
     year: 2025, partner: sophie, books: 1, pages: 300, buddyReads: 1, readAlongs: 0, messages: 2, covers: [book],
     favourite: { book, rating: 4.5 }, longest: { book, weeks: 1 },
   } as unknown as YearTogether
-  const words = yearTogetherTexts(teller(false), together)
+  const words = yearTogetherTexts(contextWith(false), together)
   expect(`${words.count} ${words.unit}. ${written(words.line)}`)
     .toBe('1 book. That is 300 pages, 1 buddy read, 0 read-alongs and 2 messages.')
   expect([words.longest?.text, words.favourite?.rating]).toEqual(['Longest: Emma, 1 week', null])
-  expect(yearTogetherTexts(teller(true), together).favourite?.rating).toBe(4.5)
+  expect(yearTogetherTexts(contextWith(true), together).favourite?.rating).toBe(4.5)
 })
 
 test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('%s becomes %s in a file name', ([title = '', slug]) => {

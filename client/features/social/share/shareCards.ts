@@ -17,7 +17,7 @@ interface CardContext {
   /** The reader who shares. */
   me: Pick<Person, 'username' | 'displayName'>
   /** Whether to show ratings and quotes. */
-  extras: boolean
+  showOpinions: boolean
 }
 
 const cardPerson = ({ displayName: name, username }: CardContext['me']) => ({ name, username })
@@ -37,7 +37,7 @@ function boldCount({ t, locale }: CardContext, count: number, unit: MessageKey, 
 
 /** Card of a book that friends have read together. */
 export function readTogetherTexts(context: CardContext, read: ReadShare): CardTexts<ReadTogetherCardModel> {
-  const { t, locale, me, extras } = context
+  const { t, locale, me, showOpinions } = context
   const people = readerAndOthers(me, read.readers.map(({ person }) => person))
   const partners = read.readers.filter(reader => !reader.me)
   const readerFirst = [...read.readers.filter(reader => reader.me), ...partners]
@@ -57,7 +57,7 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
       ...finishedText ? [{ text: finishedText }] : [],
     ],
     cover: cardCover(read.book),
-    quotes: extras && partners.length
+    quotes: showOpinions && partners.length
       ? readerFirst.map(({ person, rating, quote }) => ({ person: cardPerson(person), rating, quote }))
       : null,
   }
@@ -65,7 +65,7 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
 
 /** Card of the books read with a friend in a year. */
 export function yearTogetherTexts(context: CardContext, together: YearTogether): CardTexts<YearTogetherCardModel> {
-  const { t, locale, me, extras } = context
+  const { t, locale, me, showOpinions } = context
   const { year, partner, books, favourite, longest } = together
   const people = readerAndOthers(me, [partner])
   return {
@@ -85,7 +85,7 @@ export function yearTogetherTexts(context: CardContext, together: YearTogether):
     favourite: favourite && {
       label: t('social.share.favourite', {}),
       title: favourite.book.title,
-      rating: extras ? favourite.rating : null,
+      rating: showOpinions ? favourite.rating : null,
     },
     longest: longest && {
       text: t('social.share.longest', { title: longest.book.title, n: longest.weeks }, longest.weeks),

@@ -61,7 +61,8 @@ function drawTitle(ctx: Context, { monthTitle, labels }: StampCardFace) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawStyledText(ctx, labels.paperTitle, left, frame.y + 11, { font: textFont(11, 600), colour })
-  const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // The title ends before the large stamp.
+  const widthBesideStamp = 220
+  const titleSize = fittingSize(ctx, [monthTitle], widthBesideStamp, 30, displayFont)
   drawStyledText(ctx, monthTitle, left, frame.y + 26, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)

@@ -20,11 +20,12 @@ export function useStampShare(month: Month) {
 
   const stats = computed(() => {
     const formatFigure = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
+    const pluralIfUnknown = (n = 2) => n
     const { stampsInMonth, longestStreak, hoursInMonth } = card.value ?? {}
     return [
-      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? 2) },
+      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', pluralIfUnknown(stampsInMonth)) },
       { value: formatFigure(longestStreak), label: t('stampShare.longest') },
-      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? 2) },
+      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', pluralIfUnknown(hoursInMonth)) },
     ]
   })
 
