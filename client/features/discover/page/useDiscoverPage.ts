@@ -9,7 +9,7 @@ import { useUiStore } from '@/stores/ui'
 import { buildQuery, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
-/** Fewer visible tips than this cause new ones to be loaded. */
+/** New tips are loaded when fewer than these are left. */
 const minTips = 3
 const maxShelfTips = 10
 const maxFriendTips = 3

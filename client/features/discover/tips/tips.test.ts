@@ -37,7 +37,7 @@ test.each([
   ['released too early', [], 499, 0],
   ['moved by only 10 pixels', [[6, 8]], 500, 1],
   ['moved further, as when scrolling', [[0, 11]], 500, 0],
-])('only a long press opens the menu: the finger is %s', (_, moves, time, times) => {
+])('only a long press without much movement opens the sheet: the finger is %s', (_, moves, time, times) => {
   const press = vi.fn()
   const scope = effectScope()
   const on = scope.run(() => useLongPress(press)) as ReturnType<typeof useLongPress>

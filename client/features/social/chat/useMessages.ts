@@ -38,7 +38,7 @@ export function useMessages(
   let caughtUpTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)
-  /** The conversation doesn't exist for the reader, who may have left it. Retrying is pointless. */
+  /** The reader can't see the conversation any more, for example after leaving it. Retrying is pointless. */
   const gone = ref(false)
   const mayHaveOlder = ref(false)
   /** Older messages were just added. Screen readers must not announce them all. */

@@ -24,7 +24,7 @@ export function useClub(id: Id) {
     try {
       await call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } })
     } catch (error) {
-      // Live events don't tell visitors that a club was closed.
+      // Visitors get no live event when a club is closed.
       if (isNotFound(error)) markAsGone()
       throw error
     }

@@ -47,7 +47,7 @@ test('only the friend request whose answer failed reappears', async () => {
   expect(open()).toEqual(['ana', 'bo', 'cleo'])
 })
 
-test('a friend request is shown at once, and reverted if the server refuses', async () => {
+test('a friend request is shown as sent at once, and reverted if the server refuses it', async () => {
   const contact = { person: person('ana'), relation: 'none', reading: null, sharedBooks: 0 } as FindFriends['contacts'][number]
   const server = fakeServer()
   const { relationOf, befriend } = using(useFindFriends)

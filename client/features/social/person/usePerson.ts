@@ -32,7 +32,7 @@ export function usePerson(username: string) {
   }
 
   async function showNewRelation(relation: Relation | null) {
-    // Live events don't tell strangers that somebody has left.
+    // The person may have deleted their account. Strangers get no live event for that.
     if (!relation) return loadOrThrow().catch(ignoreApiError)
     const isFriend = relation === 'friend'
     ui.toast(isFriend ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')

@@ -19,7 +19,7 @@ test.for([
   [{ week: 0 }, 'you and Sophie and Jonas · starts Monday, 3 March 2025', 'Not started yet', ''],
   [{ finished: true }, 'you and Sophie and Jonas', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
-] as const)('the read with %o has the line %j', ([fields, line, title, goal]) => {
+] as const)('a read with the fields %o is described as %j', ([fields, line, title, goal]) => {
   expect([readersAndWeek(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalLineCaption(t, card(fields))])
     .toEqual([line, title, goal])
 })
@@ -33,7 +33,7 @@ test.for([
   [10, 'You are 1 chapter ahead of Sophie.'],
   [9, 'You and Sophie are at the same point.'],
   [7, 'Sophie is 2 chapters ahead.'],
-] as const)('at chapter %i: %s', ([chapter, text]) => {
+] as const)('a reader at chapter %i is compared with a partner at chapter 9: %s', ([chapter, text]) => {
   expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter), reader('Sophie', 9)] }))).toBe(text)
   expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter)] }))).toBe('')
 })

@@ -35,6 +35,6 @@ test('the card of a year shows the books read with a friend, with or without rat
   expect(yearTogetherTexts(contextWith(true), together).favourite?.rating).toBe(4.5)
 })
 
-test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('%s becomes %s in a file name', ([title = '', slug]) => {
+test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('the title %s becomes %s in a file name', ([title = '', slug]) => {
   expect(fileSlug(title)).toBe(slug)
 })

@@ -25,7 +25,7 @@ export interface StampCardFace {
   }
 }
 
-/** Frame on the card. */
+/** Position and width of the frame that is printed on the card. */
 const frame = { x: 12, y: 14, w: cardWidth - 24 }
 const circleRadius = 19.25
 
@@ -36,7 +36,7 @@ function dayCentre(cell: number) {
   return { x: frame.x + 6 + columnWidth * (weekday + 0.5), y: frame.y + 139 + weekHeight * week }
 }
 
-/** Draws the paper card with the stamps of a month, in units of the card. */
+/** Draws the paper card with the stamps of a month. Lengths are in units of the card, which the canvas scales. */
 export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
   const height = cardHeight(weekRowCount(face.month))
   paintStampPaper(ctx, cardWidth, height)

@@ -29,6 +29,6 @@ test.for<[ShareFormat, number, boolean, string]>([
   expect(figures ? `${told}, ${tenth(figures.y)}` : told).toBe(places)
 })
 
-test.for([['2021-02', 4], ['2025-03', 6], ['2026-12', 5]] as const)('%s has %i weeks', ([month, weeks]) => {
+test.for([['2021-02', 4], ['2025-03', 6], ['2026-12', 5]] as const)('the stamp card of %s has %i weeks', ([month, weeks]) => {
   expect(weekRowCount(month)).toBe(weeks)
 })
