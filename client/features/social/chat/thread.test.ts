@@ -41,12 +41,12 @@ const message = (id: string, topic: number) => ({
 const page = (topic: number, length: number, from = 0) =>
   Array.from({ length }, (_, index) => message(`${topic}-${from + index}`, topic))
 
-async function openThread(told: GroupRead, topic: number | null, rules: Record<string, unknown> = {}) {
-  const server = fakeServer({ [readCall]: told, ...rules })
+async function openThread(loadedRead: GroupRead, topic: number | null, rules: Record<string, unknown> = {}) {
+  const server = fakeServer({ [readCall]: loadedRead, ...rules })
   const thread = mount(ReadThread, { props: { readId: 'emma', topic }, global: { stubs: { BookCover: true } } })
   await flushPromises()
-  const said = () => thread.findAll('[data-testid="message"] p').map(bubble => bubble.text())
-  return { server, thread, said, asked: () => thread.emitted('update:topic')?.flat() }
+  const shownTexts = () => thread.findAll('[data-testid="message"] p').map(bubble => bubble.text())
+  return { server, thread, shownTexts, reportedTopics: () => thread.emitted('update:topic')?.flat() }
 }
 
 test.for([
@@ -56,20 +56,20 @@ test.for([
   ['none while all are locked', read(0), null, 0, false],
   ['none if the requested one is locked', read(2), 4, 0, false],
   ['the requested one', read(3), 1, undefined, true],
-] as const)('a thread opens this conversation: %s', async ([, told, topic, chosen, canWrite]) => {
-  const { thread, asked, server } = await openThread(told, topic)
-  expect(asked()?.[0]).toBe(chosen)
+] as const)('a thread opens this conversation: %s', async ([, loadedRead, topic, expectedTopic, canWrite]) => {
+  const { thread, reportedTopics, server } = await openThread(loadedRead, topic)
+  expect(reportedTopics()?.[0]).toBe(expectedTopic)
   expect(thread.find('[data-testid="chat-input"]').exists()).toBe(canWrite)
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
 test('correcting the reader\'s position locks the conversation that it had opened', async () => {
-  const { server, said, asked } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
-  expect(said()).toHaveLength(1)
+  const { server, shownTexts, reportedTopics } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
+  expect(shownTexts()).toHaveLength(1)
   server.rules[readCall] = read(1)
   await useSharedReadsStore().load('emma')
   await flushPromises()
-  expect([said(), asked()]).toEqual([[], [0]])
+  expect([shownTexts(), reportedTopics()]).toEqual([[], [0]])
 })
 
 test('a chat beside its shared read opens the general conversation if all others are locked', async () => {
@@ -83,19 +83,19 @@ test('a chat beside its shared read opens the general conversation if all others
 
 test('older messages are added only to the conversation that requested them', async () => {
   const pages = { [pageCall(1)]: page(1, 100, 50), [pageCall(2)]: page(2, 100) }
-  const { server, thread, said } = await openThread(read(3), 1, pages)
-  expect(said()).toHaveLength(100)
+  const { server, thread, shownTexts } = await openThread(read(3), 1, pages)
+  expect(shownTexts()).toHaveLength(100)
   await thread.get('.older').trigger('click')
   await thread.get('[data-testid="chip-2"]').trigger('click')
   await flushPromises()
   server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
   await flushPromises()
-  expect([said()[0], said().length]).toEqual(['2-0', 100])
+  expect([shownTexts()[0], shownTexts().length]).toEqual(['2-0', 100])
 
   await thread.get('.older').trigger('click')
   server.call(pageCall(2, '&before=2-0')).answer([])
   await flushPromises()
-  expect([said().length, thread.find('.older').exists()]).toEqual([100, false])
+  expect([shownTexts().length, thread.find('.older').exists()]).toEqual([100, false])
 })
 
 test('only new messages are announced, and the focus stays in the conversation after all older ones have loaded', async () => {
@@ -103,101 +103,101 @@ test('only new messages are announced, and the focus stays in the conversation a
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100, 50) })
   document.body.append(thread.element)
   const list = thread.get<HTMLElement>('[data-testid="chat-list"]')
-  const spoken = () => list.attributes('aria-live')
-  expect(spoken()).toBe('off')
+  const liveSetting = () => list.attributes('aria-live')
+  expect(liveSetting()).toBe('off')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(spoken()).toBe('polite')
+  expect(liveSetting()).toBe('polite')
 
   const older = thread.get<HTMLElement>('.older')
   older.element.focus()
   await older.trigger('click')
   server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
   await flushPromises()
-  expect([spoken(), document.activeElement === list.element]).toEqual(['off', true])
+  expect([liveSetting(), document.activeElement === list.element]).toEqual(['off', true])
 })
 
 test('the conversation reloads only if the person who left has written in it', async () => {
   const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
-  const { server, thread, said } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
+  const { server, thread, shownTexts } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
   await thread.get('.older').trigger('click')
   server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
   await flushPromises()
 
   server.rules[readCall] = withPeople('me', 'sophie')
   await stream.update('emma')
-  expect(said()).toHaveLength(150)
+  expect(shownTexts()).toHaveLength(150)
   server.rules[readCall] = withPeople('me')
   server.rules[pageCall(1)] = []
   await stream.update(null)
-  expect(said()).toEqual([])
+  expect(shownTexts()).toEqual([])
 
   // A reader who is leaving the read requests nothing more from it.
   await thread.setProps({ leaving: true })
-  const asked = server.calls.length
+  const callCount = server.calls.length
   await stream.update(null)
-  expect(server.calls).toHaveLength(asked)
+  expect(server.calls).toHaveLength(callCount)
 })
 
 test('without live events, new messages are requested every four seconds', async () => {
-  const { server, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
+  const { server, shownTexts } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await vi.advanceTimersByTimeAsync(4000)
   server.call(pageCall(1, '&after=1-1')).answer([message('1-1', 1), message('1-2', 1)])
   await flushPromises()
-  expect(said()).toEqual(['1-0', '1-1', '1-2'])
+  expect(shownTexts()).toEqual(['1-0', '1-1', '1-2'])
 })
 
 test('the reader\'s own message doesn\'t hide earlier ones of others', async () => {
-  const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
+  const { server, thread, shownTexts } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await thread.get('[data-testid="chat-input"]').setValue('Mine')
   await thread.get('form').trigger('submit')
   await flushPromises()
-  const sent = server.call('POST /social/reads/emma/messages')
-  const own = { ...message((sent.body as ChatMessage).id, 1), body: 'Mine', mine: true }
-  sent.answer(own)
+  const sendCall = server.call('POST /social/reads/emma/messages')
+  const ownMessage = { ...message((sendCall.body as ChatMessage).id, 1), body: 'Mine', mine: true }
+  sendCall.answer(ownMessage)
   await flushPromises()
-  expect(said()).toEqual(['1-0', '1-1', 'Mine'])
+  expect(shownTexts()).toEqual(['1-0', '1-1', 'Mine'])
 
   await vi.advanceTimersByTimeAsync(4000)
-  server.call(pageCall(1, '&after=1-1')).answer([message('said before', 1), own])
+  server.call(pageCall(1, '&after=1-1')).answer([message('said before', 1), ownMessage])
   await flushPromises()
-  expect(said()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
+  expect(shownTexts()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
 })
 
 test('sending scrolls to the new message at once, but not again when it is saved', async () => {
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100) })
-  const moved = vi.spyOn(thread.get('[data-testid="chat-list"]').element, 'scrollTo')
+  const scrollTo = vi.spyOn(thread.get('[data-testid="chat-list"]').element, 'scrollTo')
   await thread.get('[data-testid="chat-input"]').setValue('Mine')
   await thread.get('form').trigger('submit')
   await flushPromises()
-  expect(moved).toHaveBeenCalledOnce()
+  expect(scrollTo).toHaveBeenCalledOnce()
 
-  const sent = server.call('POST /social/reads/emma/messages')
-  sent.answer({ ...message((sent.body as ChatMessage).id, 1), body: 'Mine', mine: true })
+  const sendCall = server.call('POST /social/reads/emma/messages')
+  sendCall.answer({ ...message((sendCall.body as ChatMessage).id, 1), body: 'Mine', mine: true })
   await flushPromises()
-  expect(moved).toHaveBeenCalledOnce()
+  expect(scrollTo).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(4000)
   server.call(pageCall(1, '&after=1-99')).answer([message('1-100', 1)])
   await flushPromises()
-  expect(moved).toHaveBeenCalledTimes(2)
+  expect(scrollTo).toHaveBeenCalledTimes(2)
 })
 
 test('messages that arrive in the wrong order are sorted', async () => {
-  const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 1) })
+  const { server, thread, shownTexts } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 1) })
   const say = async (body: string, second: number) => {
     await thread.get('[data-testid="chat-input"]').setValue(body)
     await thread.get('form').trigger('submit')
     await flushPromises()
-    const sent = server.call('POST /social/reads/emma/messages')
-    const own = { ...message((sent.body as ChatMessage).id, 1), body, createdAt: `2025-03-03T12:00:0${second}.000Z` }
-    sent.answer(own)
+    const sendCall = server.call('POST /social/reads/emma/messages')
+    const ownMessage = { ...message((sendCall.body as ChatMessage).id, 1), body, createdAt: `2025-03-03T12:00:0${second}.000Z` }
+    sendCall.answer(ownMessage)
     await flushPromises()
-    return own
+    return ownMessage
   }
   const later = await say('Later', 2)
   const earlier = await say('Earlier', 1)
   server.call(pageCall(1, '&after=1-0')).answer([earlier, later])
   await flushPromises()
-  expect(said()).toEqual(['1-0', 'Earlier', 'Later'])
+  expect(shownTexts()).toEqual(['1-0', 'Earlier', 'Later'])
 })
 
 test('a message that wasn\'t sent is put back without moving the caret in the new text', async () => {
@@ -223,14 +223,14 @@ test('a reader who has left a read can\'t write in its conversation', async () =
 })
 
 test('a conversation that failed to load shows an error, and can be retried', async () => {
-  const { server, thread, said } = await openThread(read(3), 1)
+  const { server, thread, shownTexts } = await openThread(read(3), 1)
   server.call(pageCall(1)).dropConnection()
   await flushPromises()
   expect(thread.text()).toContain('This could not load.')
   await thread.get('.none button').trigger('click')
   server.call(pageCall(1)).answer(page(1, 1))
   await flushPromises()
-  expect(said()).toEqual(['1-0'])
+  expect(shownTexts()).toEqual(['1-0'])
 })
 
 test.for([
@@ -238,11 +238,11 @@ test.for([
   ['with live events', true],
 ] as const)('a conversation that failed to load is loaded again, with the button for older messages, %s', async ([, isLive]) => {
   live.value = isLive
-  const { server, thread, said } = await openThread(read(3), 1)
+  const { server, thread, shownTexts } = await openThread(read(3), 1)
   server.call(pageCall(1)).dropConnection()
   await flushPromises()
   server.rules[pageCall(1)] = page(1, 100)
   await vi.advanceTimersByTimeAsync(4000)
   await flushPromises()
-  expect([said().length, thread.find('.older').exists()]).toEqual([100, true])
+  expect([shownTexts().length, thread.find('.older').exists()]).toEqual([100, true])
 })

@@ -9,13 +9,13 @@ import { useClub, type ClubActions } from './useClub'
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
-const asked = 'GET /social/clubs/owls?today=2026-03-14'
+const clubCall = 'GET /social/clubs/owls?today=2026-03-14'
 
 /** The page of a club on a day of its own. */
 async function openClub() {
   vi.useFakeTimers({ now: new Date(2026, 2, 14), toFake: ['Date'] })
   setActivePinia(createPinia())
-  const server = fakeServer({ [asked]: { name: 'Owls' } })
+  const server = fakeServer({ [clubCall]: { name: 'Owls' } })
   let page!: ClubActions
   mount({ setup: () => { page = useClub('owls') }, render: () => null })
   await flushPromises()
@@ -25,12 +25,12 @@ afterEach(() => { vi.useRealTimers() })
 
 test('a club stays visible when reloading fails, and isn\'t requested after it was closed', async () => {
   const { server, page } = await openClub()
-  delete server.rules[asked]
+  delete server.rules[clubCall]
 
   const refreshes = async (answer: (call: ReturnType<typeof server.call>) => void) => {
     await changedElsewhere.trigger()
     await flushPromises()
-    answer(server.call(asked))
+    answer(server.call(clubCall))
     await flushPromises()
     return [page.club.value?.name, page.failed.value, page.gone.value, useUiStore().toasts.length]
   }

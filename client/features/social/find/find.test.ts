@@ -27,8 +27,8 @@ function using<Result>(composable: () => Result): Result {
 const person = (id: string) => ({ id, username: id, displayName: id }) as Person
 
 test('only the friend request whose answer failed reappears', async () => {
-  const found = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
-  const server = fakeServer({ 'GET /social/find': found })
+  const findData = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
+  const server = fakeServer({ 'GET /social/find': findData })
   const { requests, answerRequest, load } = using(useFindFriends)
   await flushPromises()
   const open = () => requests.value?.map(request => request.person.id)
@@ -63,19 +63,19 @@ test('a friend request is shown as sent at once, and reverted if the server refu
 })
 
 test('adding a person by keyboard moves the focus to their name', async () => {
-  const found = mount(FoundPerson, {
+  const row = mount(FoundPerson, {
     props: {
       person: person('ana'), line: '@ana', relation: 'none' as Relation,
-      onAdd: () => found.setProps({ relation: 'requestSent' }),
+      onAdd: () => row.setProps({ relation: 'requestSent' }),
     },
     global: { stubs: { RouterLink: { template: '<a href="#"><slot /></a>' } } },
     attachTo: document.body,
   })
-  const button = found.get<HTMLElement>('button')
+  const button = row.get<HTMLElement>('button')
   button.element.focus()
   await button.trigger('click')
   await nextTick()
-  expect(document.activeElement).toBe(found.get('a').element)
+  expect(document.activeElement).toBe(row.get('a').element)
 })
 
 test('the search starts when the typing pauses, and only shows results for the current text', async () => {

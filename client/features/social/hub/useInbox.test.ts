@@ -14,9 +14,9 @@ beforeAll(async () => {
 const from = { id: 'ines', username: 'ines', displayName: 'Inês' }
 const book = { id: 'maias', title: 'Os Maias' }
 
-const inboxOf = (told: { invitations?: object[], recommendations?: object[] }) => useInbox(ref({
-  invitations: (told.invitations ?? []).map(fields => ({ from, ...fields }) as Invitation),
-  recommendations: (told.recommendations ?? []).map((fields, n) => ({ id: `${n}`, from, book, ...fields }) as Recommendation),
+const inboxOf = (items: { invitations?: object[], recommendations?: object[] }) => useInbox(ref({
+  invitations: (items.invitations ?? []).map(fields => ({ from, ...fields }) as Invitation),
+  recommendations: (items.recommendations ?? []).map((fields, n) => ({ id: `${n}`, from, book, ...fields }) as Recommendation),
 } as SocialOverview)).value
 
 test.each([

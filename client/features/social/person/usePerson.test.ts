@@ -10,17 +10,17 @@ vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
 test('a friend request to a deleted reader removes their profile from the page', async () => {
   setActivePinia(createPinia())
-  const asked = `GET /social/users/bo?today=${dayKey()}`
-  const server = fakeServer({ [asked]: { person: { id: 'bo' }, relation: 'none' } })
+  const profileCall = `GET /social/users/bo?today=${dayKey()}`
+  const server = fakeServer({ [profileCall]: { person: { id: 'bo' }, relation: 'none' } })
   let page!: ReturnType<typeof usePerson>
   mount({ setup: () => { page = usePerson('bo') }, render: () => null })
   await flushPromises()
-  delete server.rules[asked]
+  delete server.rules[profileCall]
 
   const befriending = page.befriend.run()
   server.call('POST /social/friends').refuse('not_found', 404)
   await flushPromises()
-  server.call(asked).refuse('not_found', 404)
+  server.call(profileCall).refuse('not_found', 404)
   await befriending
   expect(page.missing.value).toBe(true)
 })

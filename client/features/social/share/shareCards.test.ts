@@ -9,7 +9,7 @@ const mara = { id: '1', username: 'mara', displayName: 'Mara', avatarUrl: null }
 const sophie = { id: '2', username: 'sophie', displayName: 'Sophie', avatarUrl: null }
 const book = { title: 'Emma', authors: [{ name: 'Jane Austen' }], coverUrl: null }
 const contextWith = (showOpinions: boolean) => ({ t: translator.t, locale: 'en' as const, me: mara, showOpinions })
-const written = (line: readonly { text: string }[]) => line.map(({ text }) => text).join('')
+const plainText = (line: readonly { text: string }[]) => line.map(({ text }) => text).join('')
 
 test('the card of a read shows its days, chapters, messages, ratings and quotes', () => {
   const read = {
@@ -17,7 +17,7 @@ test('the card of a read shows its days, chapters, messages, ratings and quotes'
     readers: [{ me: false, person: sophie, rating: 4, quote: 'Oh!' }, { me: true, person: mara, rating: null, quote: null }],
   } as unknown as ReadShare
   const words = readTogetherTexts(contextWith(true), read)
-  expect(written(words.line))
+  expect(plainText(words.line))
     .toBe('In 1 day, 30 chapters and 1,200 messages. Finished together on 9 March 2025.')
   expect([words.kicker, words.quotes?.map(({ person }) => person.name)]).toEqual(['Mara and Sophie read', ['Mara', 'Sophie']])
   expect(readTogetherTexts(contextWith(false), read).quotes).toBeNull()
@@ -29,7 +29,7 @@ test('the card of a year shows the books read with a friend, with or without rat
     favourite: { book, rating: 4.5 }, longest: { book, weeks: 1 },
   } as unknown as YearTogether
   const words = yearTogetherTexts(contextWith(false), together)
-  expect(`${words.count} ${words.unit}. ${written(words.line)}`)
+  expect(`${words.count} ${words.unit}. ${plainText(words.line)}`)
     .toBe('1 book. That is 300 pages, 1 buddy read, 0 read-alongs and 2 messages.')
   expect([words.longest?.text, words.favourite?.rating]).toEqual(['Longest: Emma, 1 week', null])
   expect(yearTogetherTexts(contextWith(true), together).favourite?.rating).toBe(4.5)

@@ -25,8 +25,8 @@ test.for<[ShareFormat, number, boolean, string]>([
   ['square', 6, false, '2.0189: 178.6, 168, 722.8 × 856'],
 ])('a card in the %s format with %i weeks is placed correctly, figures: %s', ([format, weeks, showFigures, places]) => {
   const { scale, card, figures } = stampCardLayout(format, weeks, showFigures)
-  const told = `${Math.round(scale * 1e4) / 1e4}: ${tenth(card.x)}, ${tenth(card.y)}, ${tenth(card.w)} × ${tenth(card.h)}`
-  expect(figures ? `${told}, ${tenth(figures.y)}` : told).toBe(places)
+  const placesWithoutFigures = `${Math.round(scale * 1e4) / 1e4}: ${tenth(card.x)}, ${tenth(card.y)}, ${tenth(card.w)} × ${tenth(card.h)}`
+  expect(figures ? `${placesWithoutFigures}, ${tenth(figures.y)}` : placesWithoutFigures).toBe(places)
 })
 
 test.for([['2021-02', 4], ['2025-03', 6], ['2026-12', 5]] as const)('the stamp card of %s has %i weeks', ([month, weeks]) => {
