@@ -1,10 +1,12 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watch } from 'vue'
-import type { Friend, Id, Person } from '@contract/records'
+import type { Id } from '@contract/records'
 import { useLiveStream } from '@/core/liveStream'
 import { ignoreApiError } from '@/core/logErrors'
+import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
+import { joinNames } from '@/utils/texts/joinNames'
 import { useLoadErrorHandler } from './useLoadErrorHandler'
 
 /** The reader's friends. Cached ones are shown while they are requested again. */
@@ -33,5 +35,14 @@ export function useChosenFriendIds(initialIds: Id[] = []) {
   return chosenIds
 }
 
-export const findChosenPeople = (friends: readonly Friend[] | null, chosenIds: readonly Id[]): Person[] =>
-  (friends ?? []).map(({ person }) => person).filter(({ id }) => chosenIds.includes(id))
+/** The reader's friends, and those chosen in a form. */
+export function useFriendChoice(requestedFriendId?: Id) {
+  const { locale } = useTranslate()
+  const { friends, failed, load } = useFriends()
+  const chosenIds = useChosenFriendIds(requestedFriendId ? [requestedFriendId] : [])
+  const chosenPeople = computed(() =>
+    (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosenIds.value.includes(id)))
+  const chosenNames = computed(() => joinNames(chosenPeople.value.map(({ displayName }) => displayName), locale.value))
+
+  return { friends, failed, load, chosenIds, chosenPeople, chosenNames }
+}

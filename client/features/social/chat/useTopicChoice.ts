@@ -25,36 +25,27 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   const topic = ref<number | null>()
   const topicOrGeneral = () => topic.value ?? generalTopic
 
-  const findTopic = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
-  const isOpen = (topic: number) => topic === generalTopic || !!findTopic(topic)?.open
-  const isLocked = (topic: number) => findTopic(topic)?.open === false
-
   async function chooseFirstTopic() {
     const loading = groupReads.load(readId).catch(social.error)
     const topicAtStart = requestedTopic()
-    const isCacheEnough = read.value && topicAtStart !== null && isOpen(topicAtStart)
+    const isCacheEnough = read.value && topicAtStart !== null && isOpen(read.value, topicAtStart)
     if (!isCacheEnough) await loading
     showTopic(requestedTopic()) // The reader may have chosen another one since.
   }
 
   /** Shows a topic if it is open. Null shows the one that fits the reader's progress. */
   function showTopic(wantedTopic: number | null) {
-    topic.value = findOpenTopic(wantedTopic) ?? (fallBackToGeneral ? generalTopic : null)
+    topic.value = findOpenTopic(read.value, wantedTopic) ?? (fallBackToGeneral ? generalTopic : null)
     if (topicOrGeneral() !== wantedTopic) onChange(topicOrGeneral())
   }
 
-  function findOpenTopic(wantedTopic: number | null): number | null {
-    if (wantedTopic !== null) return isOpen(wantedTopic) ? wantedTopic : null
-    return read.value?.topics.length ? lastReachedTopic(read.value) : generalTopic
-  }
-
   // The topic can close again if the reader corrects their position in the book.
-  watch(() => !!topic.value && isLocked(topic.value), isClosed => {
+  watch(() => !!topic.value && isLocked(read.value, topic.value), isClosed => {
     if (isClosed) showTopic(topic.value ?? null)
   })
 
   function select(selectedTopic: number) {
-    if (selectedTopic === topic.value || isLocked(selectedTopic)) return
+    if (selectedTopic === topic.value || isLocked(read.value, selectedTopic)) return
     topic.value = selectedTopic
     onChange(selectedTopic)
   }
@@ -79,6 +70,15 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   })
 
   return { read, topic, isAboutPart, chooseFirstTopic, select }
+}
+
+const findTopic = (read: GroupRead | undefined, topic: number) => read?.topics.find(entry => entry.topic === topic)
+const isOpen = (read: GroupRead | undefined, topic: number) => topic === generalTopic || !!findTopic(read, topic)?.open
+const isLocked = (read: GroupRead | undefined, topic: number) => findTopic(read, topic)?.open === false
+
+function findOpenTopic(read: GroupRead | undefined, wantedTopic: number | null): number | null {
+  if (wantedTopic !== null) return isOpen(read, wantedTopic) ? wantedTopic : null
+  return read?.topics.length ? lastReachedTopic(read) : generalTopic
 }
 
 /**

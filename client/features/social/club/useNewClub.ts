@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Calls } from '@contract/calls'
 import type { Book, Club } from '@contract/records'
@@ -7,7 +7,7 @@ import { booksChanged } from '@/stores/events'
 import { withIdempotencyKey } from '@/stores/withIdempotencyKey'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
-import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
+import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for a new club. */
@@ -19,10 +19,7 @@ export function useNewClub() {
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(5)
   const visibility = ref<Club['visibility']>('private')
-  const chosenFriendIds = useChosenFriendIds()
-
-  const { friends, failed, load } = useFriends()
-  const invitedPeople = computed(() => findChosenPeople(friends.value, chosenFriendIds.value))
+  const { friends, failed, load, chosenIds: chosenFriendIds, chosenPeople: invitedPeople } = useFriendChoice()
 
   function selectBook(selectedBook: Book) {
     book.value = selectedBook

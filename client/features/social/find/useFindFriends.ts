@@ -29,6 +29,20 @@ export function useFindFriends() {
   void load()
   useLiveStream({ update: () => { record.load().catch(ignoreApiError) } })
 
+  async function answerRequest({ id }: Person, accept: boolean) {
+    try {
+      await answeredRequests.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
+      ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
+    } catch (error) {
+      social.error(error)
+    }
+  }
+
+  return { findData, failed: record.failed, requests, load, answerRequest, ...useRelations(record.invalidate) }
+}
+
+function useRelations(invalidateFindData: () => void) {
+  const social = useSocialStore()
   /** Relations that changed after the people were found. */
   const changedRelations = shallowReactive(new Map<FoundReader, Relation>())
   const relationOf = (foundReader: FoundReader) => changedRelations.get(foundReader) ?? foundReader.relation
@@ -39,17 +53,8 @@ export function useFindFriends() {
     const newRelation = await social.requestFriend(foundReader.person.id)
     if (newRelation) changedRelations.set(foundReader, newRelation)
     else changedRelations.delete(foundReader)
-    record.invalidate()
+    invalidateFindData()
   }
 
-  async function answerRequest({ id }: Person, accept: boolean) {
-    try {
-      await answeredRequests.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
-      ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
-    } catch (error) {
-      social.error(error)
-    }
-  }
-
-  return { findData, failed: record.failed, requests, load, relationOf, befriend, answerRequest }
+  return { relationOf, befriend }
 }

@@ -24,11 +24,11 @@ export function usePerson(username: string) {
   async function requestFriendship(): Promise<Relation | null> {
     const personId = profile.value?.person.id
     if (!personId) return null
-    const { relation = null } = await record.change({}, async () => {
-      const newRelation = await social.requestFriend(personId)
-      return newRelation ? { relation: newRelation } : {}
+    const changedFields = await record.change({}, async () => {
+      const relation = await social.requestFriend(personId)
+      return relation ? { relation } : {}
     })
-    return relation
+    return changedFields.relation ?? null
   }
 
   async function showNewRelation(relation: Relation | null) {

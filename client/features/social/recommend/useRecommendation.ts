@@ -1,25 +1,24 @@
 import { until } from '@vueuse/core'
-import { computed, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
-import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
-import { joinNames } from '@/utils/texts/joinNames'
-import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
+import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for recommending a book to friends. */
 export function useRecommendation() {
   const { query } = useRoute()
-  const { locale } = useTranslate()
   const router = useRouter()
   const ui = useUiStore()
-  const { friends, failed, load: loadFriends } = useFriends()
+  const {
+    friends, failed, load: loadFriends, chosenIds: chosen, chosenNames: names,
+  } = useFriendChoice(firstQueryValue(query.to))
 
   const requestedBookId = firstQueryValue(query.book)
   const { book, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)
@@ -30,19 +29,11 @@ export function useRecommendation() {
   }
   if (!requestedBookId) void openPickerAfterLoading()
 
-  const requestedFriendId = firstQueryValue(query.to)
-  /** Ids of the friends who get the recommendation. */
-  const chosen = useChosenFriendIds(requestedFriendId ? [requestedFriendId] : [])
   const message = ref('')
   const suggestBuddy = ref(true)
 
   /** Loads the friends and the book of the address. Also retries them after a failure. */
   const load = () => Promise.all([loadFriends(), loadRequestedBook()])
-
-  const names = computed(() => {
-    const people = findChosenPeople(friends.value, chosen.value)
-    return joinNames(people.map(({ displayName }) => displayName), locale.value)
-  })
 
   const { busy, run: send } = useSocialAction(async () => {
     if (!book.value) return

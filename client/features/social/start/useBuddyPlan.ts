@@ -1,9 +1,8 @@
 import { until } from '@vueuse/core'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
@@ -12,15 +11,13 @@ import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
-import { joinNames } from '@/utils/texts/joinNames'
-import { findChosenPeople, useChosenFriendIds, useFriends } from '../useFriends'
+import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** Form for a new buddy read. */
 export function useBuddyPlan() {
   const { query } = useRoute()
   const router = useRouter()
-  const { locale } = useTranslate()
   const ui = useUiStore()
   const groupReads = useSharedReadsStore()
 
@@ -29,19 +26,15 @@ export function useBuddyPlan() {
   const paceEnabled = ref(true)
   const lockChapters = ref(true)
 
-  const requestedFriendId = firstQueryValue(query.with)
-  const chosenFriendIds = useChosenFriendIds(requestedFriendId ? [requestedFriendId] : [])
+  const {
+    friends, failed, load: loadFriends, chosenIds: chosenFriendIds, chosenNames: names,
+  } = useFriendChoice(firstQueryValue(query.with))
   function toggleFriend(id: Id) {
     const isChosen = chosenFriendIds.value.includes(id)
     chosenFriendIds.value = isChosen
       ? chosenFriendIds.value.filter(chosenId => chosenId !== id)
       : [...chosenFriendIds.value, id]
   }
-  const { friends, failed, load: loadFriends } = useFriends()
-  const names = computed(() => {
-    const people = findChosenPeople(friends.value, chosenFriendIds.value)
-    return joinNames(people.map(({ displayName }) => displayName), locale.value)
-  })
 
   const requestedBookId = firstQueryValue(query.book)
   const { book, chapterCount, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)

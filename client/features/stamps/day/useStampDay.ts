@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import type { Day, Id, StampDay, UserBook } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { useLibraryStore } from '@/stores/library'
@@ -23,12 +23,7 @@ export function useStampDay(date: Day, leave: () => void) {
   const expectedBookCount = computed(() =>
     [...library.books.values()].filter(book => wasBeingRead(book, date)).length || 1)
 
-  const chosenBookId = ref<Id | null>(null)
-  watch(day, (loadedDay, dayBefore) => {
-    const isAvailable = loadedDay?.candidates.some(({ userBookId }) => userBookId === chosenBookId.value)
-    const isReadersChoice = chosenBookId.value !== defaultBookId(dayBefore)
-    if (!isAvailable || !isReadersChoice) chosenBookId.value = defaultBookId(loadedDay)
-  })
+  const chosenBookId = useChosenBook(day)
   const load = () => loadOrThrow().catch(ui.apiError)
   void load()
 
@@ -43,6 +38,17 @@ export function useStampDay(date: Day, leave: () => void) {
   })
 
   return { day, hasStamp, expectedBookCount, chosenBookId, busy, save }
+}
+
+/** Book of the day's stamp. When the day is refetched, the reader's unsaved choice is kept. */
+function useChosenBook(day: Ref<StampDay | null>) {
+  const chosenBookId = ref<Id | null>(null)
+  watch(day, (loadedDay, previousDay) => {
+    const isAvailable = loadedDay?.candidates.some(({ userBookId }) => userBookId === chosenBookId.value)
+    const isUnsavedChoice = chosenBookId.value !== defaultBookId(previousDay)
+    if (!isAvailable || !isUnsavedChoice) chosenBookId.value = defaultBookId(loadedDay)
+  })
+  return chosenBookId
 }
 
 /** The saved book of the day's stamp, or the first suggestion. */
