@@ -54,7 +54,6 @@ export function useTipTexts() {
     return commonText ?? singleActivityText(firstFriend)
   }
 
-  /** Null if the friends have done different things with the book. */
   function commonActivityText(friends: readonly FriendEntry[]): string | null {
     const names = joinList(friends.map(({ user }) => user.displayName))
     const haveAll = (...kinds: FriendEntry['kind'][]) => friends.every(({ kind }) => kinds.includes(kind))
@@ -82,7 +81,6 @@ export function useTipTexts() {
     formatYear(firstPublished, locale.value),
   ].filter(Boolean).join(' · ')
 
-  /** Returns the note for a book in a bestseller list. */
   function bestsellerNote(
     { myStatus, myRating, new: isNew, genre }: BestsellerTip, listGenre: Genre | null, isOnTbr: boolean,
   ): string {

@@ -32,7 +32,6 @@ export function useMessages(
   const groupReads = useSharedReadsStore()
   const refreshRead = () => groupReads.load(readId).catch(ignoreApiError)
 
-  /** Messages that the server has. */
   const savedMessages = shallowRef<ChatMessage[]>([])
   /** Newest message up to which there are no gaps. Later ones may have arrived before others. */
   let caughtUpTo: Id | undefined
@@ -131,7 +130,6 @@ export function useMessages(
   }
   outgoing.onMessageSaved(addMessage)
 
-  /** Loads the messages after `caughtUpTo`. */
   async function catchUp(): Promise<void> {
     if (loading.value) {
       mayLackMessages = true

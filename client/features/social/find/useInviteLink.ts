@@ -10,7 +10,6 @@ export function useInviteLink(username: () => string | undefined) {
   const { t } = useTranslate()
   const ui = useUiStore()
 
-  /** Empty until the username is known. */
   const url = computed(() => {
     const loadedUsername = username()
     return loadedUsername === undefined ? '' : `${webLinkOrigin()}/v/${encodeURIComponent(loadedUsername)}`

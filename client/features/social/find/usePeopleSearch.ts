@@ -9,7 +9,6 @@ import { ignoreApiError } from '@/core/logErrors'
 import { useReconnectStore } from '@/stores/reconnect'
 import { useSocialStore } from '@/stores/social'
 
-/** The search starts when the reader stops typing for this time. */
 const typingPauseMs = 250
 
 /** Searches for people while a name is typed. */

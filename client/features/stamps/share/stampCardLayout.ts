@@ -7,7 +7,6 @@ export const cardWidth = 358
 export const weekHeight = 46
 export const cardHeight = (weeks: number) => 148 + weekHeight * weeks
 
-/** Number of weeks on the card of a month. */
 export const weekRowCount = (month: Month) => Math.ceil(stampMonthGrid(month).length / 7)
 
 interface Box { x: number, y: number, w: number, h: number }
@@ -15,7 +14,6 @@ interface Box { x: number, y: number, w: number, h: number }
 export interface StampCardLayout {
   width: number
   height: number
-  /** The logo is square. */
   logo: { x: number, y: number, side: number }
   /** Pixels per unit of the card. */
   scale: number
