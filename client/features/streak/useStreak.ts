@@ -18,19 +18,23 @@ export function useStreak() {
 
   const load = () => streak.load().catch(ui.apiError)
 
-  const change = (rule: Partial<StreakRules>) => streak.change(rule, async () => {
+  async function saveRule(rule: Partial<StreakRules>) {
     const updatedStreak = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
     // The rule also decides about today's stamp.
     library.loadHome().catch(ignoreApiError)
     return updatedStreak
-  }).catch(ui.apiError)
+  }
 
-  const setReminder = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
-    const savedSettings = await call('PATCH /me/notifications', { body: { reminderEnabled } })
+  async function saveReminder(isEnabled: boolean) {
+    const settings = await call('PATCH /me/notifications', { body: { reminderEnabled: isEnabled } })
     // The reader's own record also contains the reminder.
     auth.load(true).catch(ignoreApiError)
-    return { reminderEnabled: savedSettings.reminderEnabled, reminderTime: savedSettings.reminderTime }
-  }).catch(ui.apiError)
+    return { reminderEnabled: settings.reminderEnabled, reminderTime: settings.reminderTime }
+  }
+
+  const change = (rule: Partial<StreakRules>) => streak.change(rule, () => saveRule(rule)).catch(ui.apiError)
+  const setReminder = (reminderEnabled: boolean) =>
+    streak.change({ reminderEnabled }, () => saveReminder(reminderEnabled)).catch(ui.apiError)
 
   return { status: streak.value, failed: streak.failed, load, change, setReminder }
 }

@@ -19,7 +19,7 @@ export interface InboxItem {
   yes: { text: string, onClick?: () => void, to?: string }
 }
 
-const mostRecommendations = 2
+const maxRecommendations = 2
 
 /** Open invitations, followed by the newest recommendations. */
 export function useInbox(overview: Ref<SocialOverview | null>) {
@@ -60,6 +60,6 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
 
   return computed(() => [
     ...(overview.value?.invitations ?? []).map(invitationItem),
-    ...(overview.value?.recommendations ?? []).slice(0, mostRecommendations).map(recommendationItem),
+    ...(overview.value?.recommendations ?? []).slice(0, maxRecommendations).map(recommendationItem),
   ])
 }

@@ -41,7 +41,7 @@ export function usePerson(username: string) {
   const befriend = useSocialAction(requestFriendship, showNewRelation)
 
   /** Ends the friendship or withdraws the request. */
-  const part = useSocialAction(async () => {
+  const unfriend = useSocialAction(async () => {
     if (profile.value) await social.removeFriend(profile.value.person.id)
   }, load)
 
@@ -51,7 +51,7 @@ export function usePerson(username: string) {
     void router.replace('/buddy')
   }
 
-  return { profile, missing, failed: record.failed, load, befriend, part, leaveAfterBlocking }
+  return { profile, missing, failed: record.failed, load, befriend, unfriend, leaveAfterBlocking }
 }
 
 /** Data of the profile, updated while its page is open. */
