@@ -41,9 +41,10 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
   const people = readerAndOthers(me, read.readers.map(({ person }) => person))
   const partners = read.readers.filter(reader => !reader.me)
   const readerFirst = [...read.readers.filter(reader => reader.me), ...partners]
-  const finishedText = read.finishedOn
-    ? ` ${t('social.share.doneOn', { date: formatDate(read.finishedOn, locale) })}`
-    : null
+  const finishedSentence = read.finishedOn
+    ? [{ text: ` ${t('social.share.doneOn', { date: formatDate(read.finishedOn, locale) })}` }]
+    : []
+  const hasQuotes = showOpinions && partners.length > 0
   return {
     label: t('social.share.readTogether', {}),
     people,
@@ -54,10 +55,10 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
       ...boldCount(context, read.days, 'social.share.days', ', '),
       ...boldCount(context, read.chapters, 'social.share.chapters', ` ${t('social.and', {})} `),
       ...boldCount(context, read.messages, 'social.share.messages', '.'),
-      ...finishedText ? [{ text: finishedText }] : [],
+      ...finishedSentence,
     ],
     cover: cardCover(read.book),
-    quotes: showOpinions && partners.length
+    quotes: hasQuotes
       ? readerFirst.map(({ person, rating, quote }) => ({ person: cardPerson(person), rating, quote }))
       : null,
   }

@@ -16,8 +16,9 @@ export function useStampDay(date: Day, leave: () => void) {
   const cachedDay = computed(() => stamps.months[date.slice(0, 7)]?.days.find(cardDay => cardDay.date === date))
   /** Days off and days with too little reading have no stamp, and so no book to choose. */
   const hasStamp = computed(() => {
-    if (day.value) return day.value.kind !== null && day.value.kind !== 'freeze'
-    return !cachedDay.value || cachedDay.value.state === 'stamp'
+    if (!day.value) return !cachedDay.value || cachedDay.value.state === 'stamp'
+    const isDayOff = day.value.kind === 'freeze'
+    return day.value.kind !== null && !isDayOff
   })
   /** The sheet reserves space for these books while it loads. */
   const expectedBookCount = computed(() =>

@@ -21,12 +21,13 @@ export function paintStampPaper(ctx: Context, width: number, height: number) {
   ctx.stroke()
 }
 
-const slope = (degrees: number) => Math.tan(degrees * Math.PI / 180)
+const slopeOfAngle = (degrees: number) => Math.tan(degrees * Math.PI / 180)
 
 function drawHorizontalGrain(ctx: Context, width: number, height: number) {
-  const drop = slope(7) * width
+  const lineSpacing = 7
+  const drop = slopeOfAngle(7) * width
   ctx.beginPath()
-  for (let y = -width; y < height + width; y += 7) {
+  for (let y = -width; y < height + width; y += lineSpacing) {
     ctx.moveTo(0, y)
     ctx.lineTo(width, y + drop)
   }
@@ -36,9 +37,10 @@ function drawHorizontalGrain(ctx: Context, width: number, height: number) {
 }
 
 function drawVerticalGrain(ctx: Context, width: number, height: number) {
-  const shift = slope(6) * height
+  const lineSpacing = 9
+  const shift = slopeOfAngle(6) * height
   ctx.beginPath()
-  for (let x = 0; x < width; x += 9) {
+  for (let x = 0; x < width; x += lineSpacing) {
     ctx.moveTo(x, 0)
     ctx.lineTo(x + shift, height)
   }

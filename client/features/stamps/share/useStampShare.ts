@@ -20,12 +20,12 @@ export function useStampShare(month: Month) {
 
   const stats = computed(() => {
     const formatFigure = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
-    const pluralIfUnknown = (n = 2) => n
+    const pluralCount = 2
     const { stampsInMonth, longestStreak, hoursInMonth } = card.value ?? {}
     return [
-      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', pluralIfUnknown(stampsInMonth)) },
+      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? pluralCount) },
       { value: formatFigure(longestStreak), label: t('stampShare.longest') },
-      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', pluralIfUnknown(hoursInMonth)) },
+      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? pluralCount) },
     ]
   })
 
