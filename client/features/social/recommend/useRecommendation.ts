@@ -25,7 +25,7 @@ export function useRecommendation() {
   const isPickingBook = ref(false)
   async function openPickerAfterLoading() {
     await until(() => !!friends.value).toBe(true)
-    isPickingBook.value = true
+    isPickingBook.value = !book.value
   }
   if (!requestedBookId) void openPickerAfterLoading()
 
