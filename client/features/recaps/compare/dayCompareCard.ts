@@ -1,10 +1,10 @@
-import { centre } from '@/components/share/cards/layout'
-import { hexToRgba } from '@/components/share/engine/canvas'
+import { centre, contentTop } from '@/components/share/cards/layout'
+import { hexToRgba, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
-import type { ShareThemeId } from '@/components/share/engine/themes'
+import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
 export interface DayCompareRow {
   name: string
@@ -35,6 +35,11 @@ const sizes = {
   short: { figure: 34, row: 56, title: 26, aside: 96, foot: 8, name: 12, change: 11.5, step: 15 },
 }
 
+const bottomMargin = 20
+
+/** Horizontal centres of the figures of the two days. */
+type Columns = readonly [number, number]
+
 function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
@@ -42,31 +47,47 @@ function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows
   const size = sizes[cardShape(height)]
   const titleSize = Math.max(0.6 * size.title, fittingSize(ctx, [title], 312, size.title, displayFont))
 
-  const free = height - 20 - 58 - (titleSize + 34) - size.row * rows.length
-  let y = 58 + Math.max(4, free / 2)
-  drawEllipsizedText(ctx, title, centre, y + 0.82 * titleSize, 320, { font: displayFont(titleSize), colour: light })
-  y += titleSize + 12
+  const contentHeight = titleSize + 34 + size.row * rows.length
+  const freeHeight = height - contentTop - bottomMargin - contentHeight
+  const titleTop = contentTop + Math.max(4, freeHeight / 2)
+  drawEllipsizedText(ctx, title, centre, titleTop + 0.82 * titleSize, 320, {
+    font: displayFont(titleSize), colour: light,
+  })
 
-  const sides = [centre - size.aside, centre + size.aside] as const
-  const heading = textFont(13.5, 600)
-  drawStyledText(ctx, names[0], sides[0], y + 14, { font: heading, colour: accent })
-  drawStyledText(ctx, names[1], sides[1], y + 14, { font: heading, colour: accent, alpha: 0.75 })
-  y += 22
+  const columns: Columns = [centre - size.aside, centre + size.aside]
+  const namesTop = titleTop + titleSize + 12
+  const nameFont = textFont(13.5, 600)
+  drawStyledText(ctx, names[0], columns[0], namesTop + 14, { font: nameFont, colour: accent })
+  drawStyledText(ctx, names[1], columns[1], namesTop + 14, { font: nameFont, colour: accent, alpha: 0.75 })
 
   const figures = rows.flatMap(({ now, then }) => [now, then])
-  const figure = displayFont(fittingSize(ctx, figures, 112, size.figure, displayFont))
-  for (const { name, now, then, more, change } of rows) {
+  const figureFont = displayFont(fittingSize(ctx, figures, 112, size.figure, displayFont))
+  rows.forEach((row, index) => {
+    const y = namesTop + 22 + index * size.row
     ctx.fillStyle = hexToRgba(accent, 0.3)
     ctx.fillRect(24, y, 312, Math.max(1, 1 / u(1)))
-    const line = y + (size.row - size.foot) / 2 + 0.36 * size.figure
-    drawStyledText(ctx, now, sides[0], line, { font: figure, colour: light })
-    drawStyledText(ctx, then, sides[1], line, { font: figure, colour: light, alpha: 0.6 })
+    drawRow(ctx, row, y, { columns, size, figureFont, palette })
+  })
+}
 
-    const middle = line - 0.36 * size.figure
-    drawStyledText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
-    drawStyledText(ctx, change, centre, middle + size.step, {
-      font: textFont(size.change, more ? 600 : 400), colour: light, alpha: more ? 1 : 0.75,
-    })
-    y += size.row
-  }
+interface RowStyle {
+  columns: Columns
+  size: typeof sizes.tall
+  figureFont: string
+  palette: ShareThemeColors
+}
+
+function drawRow(
+  ctx: Context, { name, now, then, more, change }: DayCompareRow, top: number,
+  { columns, size, figureFont, palette: { accent, light } }: RowStyle,
+) {
+  const middle = top + (size.row - size.foot) / 2
+  const baseline = middle + 0.36 * size.figure
+  drawStyledText(ctx, now, columns[0], baseline, { font: figureFont, colour: light })
+  drawStyledText(ctx, then, columns[1], baseline, { font: figureFont, colour: light, alpha: 0.6 })
+
+  drawStyledText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
+  drawStyledText(ctx, change, centre, middle + size.step, {
+    font: textFont(size.change, more ? 600 : 400), colour: light, alpha: more ? 1 : 0.75,
+  })
 }

@@ -44,36 +44,38 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
   const { t, locale } = texts
   const isToday = period.kind === 'today'
   const hasStamp = recap.state === 'stamp' || recap.state === 'freeze'
-  const figure = ({ key, value }: RecapFigure): Figure =>
+  const formatFigure = ({ key, value }: RecapFigure): Figure =>
     ({ value: formatUpToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
-  const [first, ...others] = recapHeadline(recap)
+  const [mainFigure, ...otherFigures] = recapHeadline(recap)
 
-  function goal() {
+  function goalText() {
     if (!isToday) return periodLabel(period, texts)
     if (recap.goalMet || hasStamp) return t('recap.goalMet')
-    return t('recap.goalLeft', { n: Math.max(1, (recap.goalMinutes ?? 0) - recap.minutes) })
+    const minutesLeft = (recap.goalMinutes ?? 0) - recap.minutes
+    return t('recap.goalLeft', { n: Math.max(1, minutesLeft) })
   }
 
-  /** Returns the text for a book. Books without minutes have a shorter one. */
-  function bookLine({ minutes, pages: read, finished }: RecapDay['books'][number]) {
-    const [min, pages] = [formatCount(minutes, locale.value), formatCount(read, locale.value)]
-    const timed = minutes ? t(read ? 'recap.bookLine' : 'recap.bookMin', { min, pages }) : ''
-    const onlyPages = !minutes && read ? `${pages} ${t('recap.pages', read)}` : ''
-    return [timed, onlyPages, finished && t('recap.finished')].filter(Boolean).join(' · ')
+  function minutesAndPages(minutes: number, pages: number) {
+    const formatted = { min: formatCount(minutes, locale.value), pages: formatCount(pages, locale.value) }
+    if (minutes) return t(pages ? 'recap.bookLine' : 'recap.bookMin', formatted)
+    return pages ? `${formatted.pages} ${t('recap.pages', pages)}` : ''
   }
+
+  const bookLine = ({ minutes, pages, finished }: RecapDay['books'][number]) =>
+    [minutesAndPages(minutes, pages), finished && t('recap.finished')].filter(Boolean).join(' · ')
 
   return {
     kind: recap.state === 'freeze' ? 'freeze' : stampKind(recap.kind, recap.date),
     stamped: isToday ? hasStamp : recap.daysRead > 0,
     kicker: t(`recap.kicker.${period.kind}`),
-    headline: first ? figure(first) : { value: '', name: '' },
-    figures: others.map(figure),
-    goal: goal(),
-    books: showBooks ? recap.books.filter(isShareable).map(entry => ({
-      title: entry.title,
-      author: entry.authors.join(', '),
-      coverUrl: entry.coverUrl,
-      line: bookLine(entry),
-    })) : [],
+    headline: mainFigure ? formatFigure(mainFigure) : { value: '', name: '' },
+    figures: otherFigures.map(formatFigure),
+    goal: goalText(),
+    books: !showBooks ? [] : recap.books.filter(isShareable).map(book => ({
+      title: book.title,
+      author: book.authors.join(', '),
+      coverUrl: book.coverUrl,
+      line: bookLine(book),
+    })),
   }
 }

@@ -21,15 +21,22 @@ const shapes = {
   middle: { disc: 96, headline: 64, mostBooks: 1 },
   short: { disc: 78, headline: 54, mostBooks: 0 },
 }
+const figuresHeight = 50
 const bookHeight = 58
+const bottomMargin = 20
+const [minGap, maxGap] = [4, 30]
 
 /** Calculates equal gaps between the blocks. */
-export function recapLayout(height: number, books: number) {
+export function recapLayout(height: number, bookCount: number) {
   const { disc, headline, mostBooks } = shapes[cardShape(height)]
-  const shownBooks = Math.min(books, mostBooks)
-  const blocks = [disc + 12, 42 + headline, 50, 22, ...shownBooks ? [bookHeight * shownBooks + 14] : []]
-  const free = height - 20 - contentTop - blocks.reduce((sum, block) => sum + block)
-  return { disc, headline, shownBooks, gap: Math.max(4, Math.min(30, free / (blocks.length + 1))) }
+  const shownBooks = Math.min(bookCount, mostBooks)
+  const goalHeight = 22
+  const blockHeights = [disc + 12, headline + 42, figuresHeight, goalHeight]
+  if (shownBooks) blockHeights.push(bookHeight * shownBooks + 14)
+
+  const freeHeight = height - contentTop - bottomMargin - blockHeights.reduce((sum, blockHeight) => sum + blockHeight)
+  const equalGap = freeHeight / (blockHeights.length + 1)
+  return { disc, headline, shownBooks, gap: Math.max(minGap, Math.min(maxGap, equalGap)) }
 }
 
 async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
@@ -49,7 +56,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecap
   y += headline + 22 + gap
 
   drawFigures(ctx, card.figures.slice(0, 2), y, palette)
-  y += 50 + gap
+  y += figuresHeight + gap
   drawEllipsizedText(ctx, card.goal, centre, y + 16, 312, { font: textFont(15.5, 600), colour: light, alpha: 0.9 })
   ctx.textAlign = 'left'
   if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), y + 22 + gap, palette)
@@ -72,15 +79,16 @@ async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: num
 function drawFigures(
   ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
 ) {
-  figures.forEach(({ value, name }, i) => {
-    const x = figures.length === 1 ? centre : centre + (i ? 75 : -75)
+  const columns = figures.length === 1 ? [centre] : [centre - 75, centre + 75]
+  figures.forEach(({ value, name }, index) => {
+    const x = columns[index] ?? centre
     drawStyledText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
     drawEllipsizedText(ctx, name, x, top + 46, 138, { font: textFont(13.5), colour: accent })
   })
   if (figures.length < 2) return
-  const width = ruleWidth(ctx)
+  const dividerWidth = ruleWidth(ctx)
   ctx.fillStyle = hexToRgba(accent, 0.35)
-  ctx.fillRect(centre - width / 2, top + 4, width, 42)
+  ctx.fillRect(centre - dividerWidth / 2, top + 4, dividerWidth, 42)
 }
 
 async function drawBooks(

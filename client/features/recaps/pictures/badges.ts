@@ -5,7 +5,7 @@ import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 
-const side = 68
+const badgeSize = 68
 const nameWidth = 100
 const smallestName = 11.5
 
@@ -19,10 +19,12 @@ export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDra
   const names = slide.items.map(({ name }) => name)
   const nameSize = Math.max(smallestName, fittingSize(ctx, names, nameWidth, 14, nameFont))
   ctx.textAlign = 'center'
-  for (const [i, { badge, name, level }] of slide.items.entries()) {
-    const [x, y] = [76 + 104 * (i % 3), 348 + 136 * Math.floor(i / 3)]
+  for (const [index, { badge, name, level }] of slide.items.entries()) {
+    const [column, row] = [index % 3, Math.floor(index / 3)]
+    const [x, y] = [76 + 104 * column, 348 + 136 * row]
     fillDisc(ctx, x, y + 40, 40, badgeDiscColor)
-    ctx.drawImage(await svgToImage(badgeSvg(badge, 2 * Math.round(u(side)))), x - side / 2, y + 6, side, side)
+    const badgeImage = await svgToImage(badgeSvg(badge, 2 * Math.round(u(badgeSize))))
+    ctx.drawImage(badgeImage, x - badgeSize / 2, y + 6, badgeSize, badgeSize)
     drawEllipsizedText(ctx, name, x, y + 102, nameWidth, { font: nameFont(nameSize), colour: light })
     if (level) drawEllipsizedText(ctx, level, x, y + 120, nameWidth, { font: textFont(13), colour: light })
   }

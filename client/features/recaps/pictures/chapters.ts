@@ -12,29 +12,30 @@ export function drawIntro({ ctx, palette: { accent, light } }: CardDrawContext, 
 
   // Reduce the font size for languages with a longer title.
   ctx.font = displayFont(titleSize)
-  const fitting = Math.max(0.7, Math.min(1, 318 / ctx.measureText(slide.title).width))
-  drawEllipsizedText(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * fitting), colour: light })
+  const fittingScale = 318 / ctx.measureText(slide.title).width
+  const scale = Math.max(0.7, Math.min(1, fittingScale))
+  drawEllipsizedText(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * scale), colour: light })
   const font = textFont(15.5)
   ctx.font = font
-  fitTextLines(ctx, slide.text, 3, 320).forEach((line, i) => {
-    drawStyledText(ctx, line, 24, 398 + 23 * i, { font, colour: light })
+  fitTextLines(ctx, slide.text, 3, 320).forEach((line, row) => {
+    drawStyledText(ctx, line, 24, 398 + 23 * row, { font, colour: light })
   })
 }
 
 type Chapter = Pick<RecapSlide<'genres' | 'months'>, 'kicker' | 'name' | 'sub'>
 
-const [nameSize, nameStep] = [52, 50]
+const [nameSize, nameLineHeight] = [52, 50]
 
 /** Draws the heading on one or two lines. Returns the extra height of the second one. */
-function drawHead({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
+function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
   drawStyledText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const font = displayFont(nameSize)
   ctx.font = font
   const lines = fitTextLines(ctx, name, 2, 312)
-  lines.forEach((line, i) => drawStyledText(ctx, line, 24, 176 + i * nameStep, { font, colour: accent }))
-  const moved = (lines.length - 1) * nameStep
-  drawEllipsizedText(ctx, sub, 24, 208 + moved, 320, { font: textFont(16), colour: light })
-  return moved
+  lines.forEach((line, row) => drawStyledText(ctx, line, 24, 176 + row * nameLineHeight, { font, colour: accent }))
+  const extraHeight = (lines.length - 1) * nameLineHeight
+  drawEllipsizedText(ctx, sub, 24, 208 + extraHeight, 320, { font: textFont(16), colour: light })
+  return extraHeight
 }
 
 function fillBar(ctx: Context, x: number, y: number, width: number, height: number, colour: string) {
@@ -46,7 +47,7 @@ function fillBar(ctx: Context, x: number, y: number, width: number, height: numb
 
 export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
   const { ctx, palette: { accent, light }, keepFree } = card
-  const top = 262 + drawHead(card, slide)
+  const top = 262 + drawHeading(card, slide)
   const font = textFont(15, 600)
   slide.rows.slice(0, 5).forEach(({ label, percent, share }, row) => {
     const y = top + 54 * row
@@ -64,21 +65,28 @@ const chartHeight = 170
 
 export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
   const { ctx, palette: { accent, light }, keepFree } = card
-  const moved = drawHead(card, slide)
-  const foot = 250 + moved + chartHeight
-  const most = Math.max(1, ...slide.perMonth)
-  keepFree(24, foot - chartHeight, 312, chartHeight)
+  const extraHeight = drawHeading(card, slide)
+  const chartBottom = 250 + extraHeight + chartHeight
+  const mostBooks = Math.max(1, ...slide.perMonth)
+  keepFree(24, chartBottom - chartHeight, 312, chartHeight)
   ctx.textAlign = 'center'
   slide.perMonth.forEach((count, month) => {
     const x = 24 + 26 * month
-    const height = Math.max(count ? 6 : 2, chartHeight * count / most)
+    const minHeight = count ? 6 : 2
+    const height = Math.max(minHeight, chartHeight * count / mostBooks)
     const colour = slide.highlight.includes(month + 1) ? accent : 'rgba(255,255,255,0.28)'
-    fillBar(ctx, x + 3, foot - height, 20, height, colour)
-    drawStyledText(ctx, slide.letters[month] ?? '', x + 13, foot + 20, { font: textFont(12, 600), colour: light })
+    fillBar(ctx, x + 3, chartBottom - height, 20, height, colour)
+    const letter = slide.letters[month] ?? ''
+    drawStyledText(ctx, letter, x + 13, chartBottom + 20, { font: textFont(12, 600), colour: light })
   })
   ctx.textAlign = 'left'
-  if (!slide.streak) return
-  drawStyledText(ctx, slide.streakKicker, 24, 500 + moved, { font: textFont(13, 600), colour: accent })
-  const streak = displayFont(fittingSize(ctx, [slide.streak], 312, 40, displayFont))
-  drawStyledText(ctx, slide.streak, 24, 542 + moved, { font: streak, colour: light })
+  if (slide.streak) drawStreak(card, slide, 500 + extraHeight)
+}
+
+function drawStreak(
+  { ctx, palette: { accent, light } }: CardDrawContext, { streakKicker, streak }: RecapSlide<'months'>, y: number,
+) {
+  drawStyledText(ctx, streakKicker, 24, y, { font: textFont(13, 600), colour: accent })
+  const streakFont = displayFont(fittingSize(ctx, [streak], 312, 40, displayFont))
+  drawStyledText(ctx, streak, 24, y + 42, { font: streakFont, colour: light })
 }

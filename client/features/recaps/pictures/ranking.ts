@@ -8,7 +8,7 @@ import type { RankedBook } from '@/utils/recaps/top5'
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
 /** Vertical positions in a ranking: of the first book, and within each row below. */
-interface RankingPlaces {
+interface RankingLayout {
   cover: number
   title: number
   rows: { top: number, step: number, cover: number, number: number, title: number }
@@ -16,13 +16,14 @@ interface RankingPlaces {
 
 /** Draws the first book in a large size, and up to four more in rows. */
 export async function drawRanking(
-  { ctx, palette: { light } }: CardDrawContext, books: readonly DrawnBook[], { cover, title, rows }: RankingPlaces,
+  { ctx, palette: { light } }: CardDrawContext, books: readonly DrawnBook[], { cover, title, rows }: RankingLayout,
 ) {
-  const [best, ...others] = books.slice(0, 5)
-  if (!best) return
-  await drawBookCover(ctx, best, centre - 60, cover, 120, { shadow: true })
+  const [favourite, ...others] = books.slice(0, 5)
+  if (!favourite) return
+  await drawBookCover(ctx, favourite, centre - 60, cover, 120, { shadow: true })
   ctx.textAlign = 'center'
-  drawEllipsizedText(ctx, `${best.place}. ${best.title}`, centre, title, 312, { font: displayFont(28), colour: light })
+  const favouriteTitle = `${favourite.place}. ${favourite.title}`
+  drawEllipsizedText(ctx, favouriteTitle, centre, title, 312, { font: displayFont(28), colour: light })
 
   for (const [row, book] of others.entries()) {
     const y = rows.top + rows.step * row

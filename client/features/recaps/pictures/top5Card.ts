@@ -20,11 +20,12 @@ export const drawTop5Card = (
   format, theme, scale, logo: 'bottom',
   draw: async card => {
     card.ctx.scale(card.u(1), card.u(1))
-    await (format === 'story' ? drawStacked(card, model) : drawSideBySide(card, model, sizes[format]))
+    if (format === 'story') await drawWithRows(card, model)
+    else await drawWithGrid(card, model, sizes[format])
   },
 })
 
-function drawStacked(card: CardDrawContext, { title, books }: Top5CardModel) {
+function drawWithRows(card: CardDrawContext, { title, books }: Top5CardModel) {
   const { ctx, palette } = card
   ctx.textAlign = 'center'
   drawEllipsizedText(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })
@@ -45,40 +46,43 @@ const sizes = {
 }
 type Sizes = typeof sizes.post
 
-async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel, sizes: Sizes) {
+/** Draws the favourite at the top, and the other books in two columns below. */
+async function drawWithGrid({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel, sizes: Sizes) {
   const { top, cover, grid } = sizes
-  const [first] = books
+  const [favourite] = books
   ctx.textAlign = 'center'
   drawEllipsizedText(ctx, title, centre, sizes.title.y, 320, {
     font: displayFont(sizes.title.size), colour: palette.accent,
   })
-  if (!first) return
-  await drawBookCover(ctx, first, 28, top, cover, { shadow: true })
-  writeFirst(ctx, first, sizes, palette)
+  if (!favourite) return
+  await drawBookCover(ctx, favourite, 28, top, cover, { shadow: true })
+  drawFavouriteText(ctx, favourite, sizes, palette)
 
   for (const [index, book] of books.slice(1, 5).entries()) {
-    const x = 22 + 164 * (index % 2)
-    const y = top + 1.5 * cover + grid.gap + grid.row * Math.floor(index / 2)
+    const [column, row] = [index % 2, Math.floor(index / 2)]
+    const x = 22 + 164 * column
+    const y = top + 1.5 * cover + grid.gap + grid.row * row
     ctx.textAlign = 'center'
     drawStyledText(ctx, String(book.place), x + 9, y + 0.95 * grid.cover, {
       font: displayFont(grid.place), colour: palette.light,
     })
     await drawBookCover(ctx, book, x + 22, y, grid.cover)
     ctx.textAlign = 'left'
-    writeSmallTitle(ctx, book.title, x + 30 + grid.cover, y + 0.85 * grid.cover, 128 - grid.cover, palette.light)
+    drawSmallTitle(ctx, book.title, x + 30 + grid.cover, y + 0.85 * grid.cover, 128 - grid.cover, palette.light)
   }
 }
 
 /** Draws a title on one or two lines. */
-function writeSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
+function drawSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
   const font = textFont(13, 600)
   ctx.font = font
   const lines = fitTextLines(ctx, title, 2, width)
-  lines.forEach((line, row) => drawStyledText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
+  const firstLineY = y - 16 * (lines.length - 1) / 2
+  lines.forEach((line, row) => drawStyledText(ctx, line, x, firstLineY + 16 * row, { font, colour }))
 }
 
 /** Draws title and author of the favourite beside its cover. */
-function writeFirst(
+function drawFavouriteText(
   ctx: Context, { place, title, author }: DrawnBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
 ) {
   const left = 44 + cover
@@ -87,11 +91,11 @@ function writeFirst(
   ctx.textAlign = 'left'
   ctx.font = font
   const lines = wrapTextLines(ctx, `${place}. ${title}`, width).slice(0, 3)
-  const y = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
+  const titleY = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
   lines.forEach((line, row) =>
-    drawEllipsizedText(ctx, line, left, y + words.line * row, width, { font, colour: light }))
+    drawEllipsizedText(ctx, line, left, titleY + words.line * row, width, { font, colour: light }))
   if (!author) return
-  drawEllipsizedText(ctx, author, left, y + words.line * lines.length - 4, width, {
+  drawEllipsizedText(ctx, author, left, titleY + words.line * lines.length - 4, width, {
     font: textFont(13, 600), colour: accent,
   })
 }

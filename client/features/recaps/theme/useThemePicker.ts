@@ -13,8 +13,8 @@ export function useThemePicker() {
   const ui = useUiStore()
   const { theme: inUse } = useShareTheme()
 
-  const tapped = ref<ShareThemeId>()
-  const selected = computed(() => tapped.value ?? inUse.value)
+  const chosenTheme = ref<ShareThemeId>()
+  const selected = computed(() => chosenTheme.value ?? inUse.value)
   const nameOf = (theme: ShareThemeId) => t(`wrapped.theme.names.${theme}`)
 
   const { run: save } = useAction(async (theme: ShareThemeId) => {
@@ -23,7 +23,7 @@ export function useThemePicker() {
   })
 
   function select(theme: ShareThemeId) {
-    tapped.value = theme
+    chosenTheme.value = theme
     if (theme !== inUse.value) void save(theme)
   }
 

@@ -21,7 +21,7 @@ test('a new favourite keeps those chosen on another device, and is sent again af
   const top5 = effectScope().run(() => useTop5(() => 2025))
   expect(top5?.books.value, 'at once').toHaveLength(1)
   await flushPromises()
-  void top5?.place(listOf('c').books[0] as BookBrief, null)
+  void top5?.placeBook(listOf('c').books[0] as BookBrief, null)
   server.call('PUT /top5/2025').dropConnection()
   await flushPromises()
   const sentAgain = server.call('PUT /top5/2025')

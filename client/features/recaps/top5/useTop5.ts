@@ -7,7 +7,7 @@ import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 import { excludeListed, moveListItem, placeInTop5 } from '@/utils/recaps/top5'
 
-const places = 5
+const maxBooks = 5
 
 /** The five favourite books of a year. Changes are shown and saved at once. */
 export function useTop5(year: () => number) {
@@ -18,9 +18,10 @@ export function useTop5(year: () => number) {
   const list = computed(() => top5.lists[year()] ?? null)
   const books = computed(() => list.value?.books ?? [])
   /** Other books of the year. */
-  const others = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
+  const otherBooks = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
   const openPlaces = computed(() => {
-    const count = Math.max(0, Math.min(places - books.value.length, others.value.length))
+    const freePlaces = maxBooks - books.value.length
+    const count = Math.max(0, Math.min(freePlaces, otherBooks.value.length))
     return Array.from({ length: count }, (_, index) => books.value.length + index + 1)
   })
 
@@ -32,11 +33,13 @@ export function useTop5(year: () => number) {
   /** Latest change, for screen readers. */
   const announcement = ref('')
 
-  async function save(books: BookBrief[], moved?: BookBrief) {
+  async function save(newBooks: BookBrief[], movedBook?: BookBrief) {
     announcement.value = ''
     try {
-      await top5.save(year(), books)
-      if (moved) announcement.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
+      await top5.save(year(), newBooks)
+      if (!movedBook) return
+      const n = newBooks.indexOf(movedBook) + 1
+      announcement.value = t('wrapped.list.moved', { title: movedBook.title, n })
     } catch (error) {
       ui.apiError(error)
       // Another device may have removed the book from this year.
@@ -52,8 +55,8 @@ export function useTop5(year: () => number) {
     return true
   }
 
-  const place = (book: BookBrief, index: number | null) => save(placeInTop5(books.value, book, index), book)
+  const placeBook = (book: BookBrief, index: number | null) => save(placeInTop5(books.value, book, index), book)
   const remove = (id: Id) => save(books.value.filter(({ userBookId }) => userBookId !== id))
 
-  return { list, books, others, openPlaces, announcement, move, place, remove }
+  return { list, books, otherBooks, openPlaces, announcement, move, placeBook, remove }
 }

@@ -19,7 +19,7 @@ export function useRecapSlides(
   review: Readonly<Ref<YearReview | null>>, year: Readonly<Ref<number>>, { forOthers = false } = {},
 ) {
   const { t, te, locale } = useTranslate()
-  const number = (n: number) => formatCount(n, locale.value)
+  const formatNumber = (n: number) => formatCount(n, locale.value)
   const visibleItems = <Item extends { shareable?: boolean }>(items: readonly (Item | null)[]): Item[] =>
     items.filter(item => item !== null).filter(item => !forOthers || isShareable(item))
 
@@ -37,43 +37,41 @@ export function useRecapSlides(
   }
 
   /** Compares the year with the previous one. Empty if that had no books. */
-  function yearLine({ totals, prevBooks, year }: YearReview): string {
-    const { key, n } = yearOverYear(totals.books, prevBooks)
-    const before = { year: year - 1 }
+  function yearComparison({ totals, prevBooks, year }: YearReview): string {
+    const { key, n: difference } = yearOverYear(totals.books, prevBooks)
+    const previousYear = { year: year - 1 }
     if (key === 'none') return ''
-    if (key === 'same') return t('wrapped.totals.same', before)
-    if (n === 1) return t(`wrapped.totals.${key}One`, before)
-    const word = `wrapped.totals.num.${n}`
-    return t(`wrapped.totals.${key}`, { n: te(word) ? t(word) : number(n), ...before })
+    if (key === 'same') return t('wrapped.totals.same', previousYear)
+    if (difference === 1) return t(`wrapped.totals.${key}One`, previousYear)
+    const numeralKey = `wrapped.totals.num.${difference}`
+    const n = te(numeralKey) ? t(numeralKey) : formatNumber(difference)
+    return t(`wrapped.totals.${key}`, { n, ...previousYear })
   }
 
-  function totals(review: YearReview, withYearLine = true): RecapSlide<'totals'> {
+  function totals(review: YearReview, withComparison = true): RecapSlide<'totals'> {
     const { books, pages, hours } = review.totals
-    const pageCount = boldMark(t('wrapped.totals.pages', { n: number(pages) }, pages))
+    const pageCount = boldMark(t('wrapped.totals.pages', { n: formatNumber(pages) }, pages))
+    const hourCount = boldMark(t('wrapped.totals.hours', { n: formatNumber(hours) }, hours))
     // Imported books have no reading time.
-    const sentence = hours
-      ? t('wrapped.totals.sentence', {
-          pages: pageCount, hours: boldMark(t('wrapped.totals.hours', { n: number(hours) }, hours)),
-        })
-      : `${pageCount}.`
-    const line = withYearLine && yearLine(review)
+    const sentence = hours ? t('wrapped.totals.sentence', { pages: pageCount, hours: hourCount }) : `${pageCount}.`
+    const comparison = withComparison && yearComparison(review)
     return {
       key: 'totals',
       kicker: t('wrapped.totals.kicker'),
-      number: number(books),
+      number: formatNumber(books),
       unit: t('wrapped.totals.books', books),
-      sentence: splitBold(line ? `${sentence} ${line}` : sentence),
+      sentence: splitBold(comparison ? `${sentence} ${comparison}` : sentence),
       covers: visibleItems(review.covers),
     }
   }
 
   function genres({ genres }: YearReview): RecapSlide<'genres'> {
-    const top = genres.find(({ genre }) => genre !== 'other') ?? genres[0]
+    const topGenre = genres.find(({ genre }) => genre !== 'other') ?? genres[0]
     return {
       key: 'genres',
       kicker: t('wrapped.genres.kicker'),
-      name: top ? genreLabel(top.genre) : '',
-      sub: top ? t('wrapped.genres.share', { n: top.percent }) : '',
+      name: topGenre ? genreLabel(topGenre.genre) : '',
+      sub: topGenre ? t('wrapped.genres.share', { n: topGenre.percent }) : '',
       rows: genres.slice(0, 5).map(({ genre, percent }) => ({
         label: genreLabel(genre), percent, share: formatPercent(percent, locale.value),
       })),
@@ -83,56 +81,57 @@ export function useRecapSlides(
   function months({ topMonths, perMonth, longestStreak }: YearReview): RecapSlide<'months'> {
     const highlight = topMonths.length ? topMonths : peakMonths(perMonth)
     const names = monthNames(locale.value, 'long')
-    const [a = '', b] = highlight.map(month => names[month - 1])
-    const most = Math.max(0, ...perMonth)
+    const [bestMonth = '', secondBest] = highlight.map(month => names[month - 1])
+    const heading = secondBest ? t('wrapped.months.and', { a: bestMonth, b: secondBest }) : bestMonth
+    const mostBooks = Math.max(0, ...perMonth)
     return {
       key: 'months',
       kicker: t('wrapped.months.kicker'),
-      name: capitalizeFirst(b ? t('wrapped.months.and', { a, b }) : a, locale.value),
-      sub: t('wrapped.months.books', { n: number(most) }, most),
+      name: capitalizeFirst(heading, locale.value),
+      sub: t('wrapped.months.books', { n: formatNumber(mostBooks) }, mostBooks),
       perMonth,
       highlight,
       letters: monthNames(locale.value, 'narrow'),
       chartLabel: t('wrapped.months.chart'),
       streakKicker: t('wrapped.months.streak'),
-      streak: longestStreak ? t('wrapped.months.streakDays', { n: number(longestStreak) }, longestStreak) : '',
+      streak: longestStreak ? t('wrapped.months.streakDays', { n: formatNumber(longestStreak) }, longestStreak) : '',
     }
   }
 
   function records({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
-    const [[fastest], [thickest]] = [visibleItems([books.fastest]), visibleItems([books.thickest])]
+    const [fastest] = visibleItems([books.fastest])
+    const [thickest] = visibleItems([books.thickest])
     const author = forOthers ? sharedAuthor : topAuthor
-    const items: RecapRecord[] = []
+    const records: RecapRecord[] = []
     const add = (key: 'fastest' | 'thickest' | 'author', n: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
-      const value = t(`wrapped.records.${key}Value`, { n: number(n) }, n)
-      items.push({ label: t(`wrapped.records.${key}`), value, ...record })
+      const value = t(`wrapped.records.${key}Value`, { n: formatNumber(n) }, n)
+      records.push({ label: t(`wrapped.records.${key}`), value, ...record })
     }
     if (fastest?.days) add('fastest', fastest.days, { title: fastest.title, book: fastest })
     if (thickest?.pages) add('thickest', thickest.pages, { title: thickest.title, book: thickest })
-    if (author) add('author', author.books, { title: author.name, book: null, figure: number(author.books) })
-    return { key: 'records', kicker: t('wrapped.records.kicker'), items }
+    if (author) add('author', author.books, { title: author.name, book: null, figure: formatNumber(author.books) })
+    return { key: 'records', kicker: t('wrapped.records.kicker'), items: records }
   }
 
   function recapBadge(badge: EarnedBadge): RecapBadge {
-    const title = translateSeasonLabel(t, badgeTitle(badge))
-    const family = badgeFamilyTitle(badge)
-    const name = family ? translateSeasonLabel(t, family) : title
+    const levelTitle = translateSeasonLabel(t, badgeTitle(badge))
+    const familyTitle = badgeFamilyTitle(badge)
+    const name = familyTitle ? translateSeasonLabel(t, familyTitle) : levelTitle
     // The first level of some badges has the same name as the badge.
-    return { badge, name, level: name === title ? '' : title }
+    return { badge, name, level: name === levelTitle ? '' : levelTitle }
   }
 
   function badges(review: YearReview): RecapSlide<'badges'> {
-    const levels = visibleItems(review.badges)
-    const earned = topLevelPerFamily(levels)
+    const earnedLevels = visibleItems(review.badges)
+    const badges = topLevelPerFamily(earnedLevels)
+    const levelCount = t('wrapped.badges.levels', { n: formatNumber(earnedLevels.length) }, earnedLevels.length)
     return {
       key: 'badges',
       kicker: t('wrapped.badges.kicker'),
-      number: number(earned.length),
-      unit: t('wrapped.badges.unit', earned.length),
-      levels: levels.length > earned.length
-        ? t('wrapped.badges.levels', { n: number(levels.length) }, levels.length)
-        : '',
-      items: earned.slice(0, 6).map(recapBadge),
+      number: formatNumber(badges.length),
+      unit: t('wrapped.badges.unit', badges.length),
+      levels: earnedLevels.length > badges.length ? levelCount : '',
+      items: badges.slice(0, 6).map(recapBadge),
     }
   }
 
@@ -144,8 +143,9 @@ export function useRecapSlides(
   }
 
   const slides = computed<RecapSlideView[]>(() => {
-    const known = review.value
-    return known ? recapSlideKeys(known).map(key => builders[key](known)).filter(hasContent) : [intro()]
+    const loadedReview = review.value
+    if (!loadedReview) return [intro()]
+    return recapSlideKeys(loadedReview).map(key => builders[key](loadedReview)).filter(hasContent)
   })
 
   return { slides, totals, genreLabel }

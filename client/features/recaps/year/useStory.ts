@@ -12,60 +12,61 @@ interface Story {
   close: () => void
 }
 
-const keys: Record<string, Step> = { ArrowRight: 1, ArrowLeft: -1 }
+const stepOfKey: Record<string, Step> = { ArrowRight: 1, ArrowLeft: -1 }
 
 /** Lets the reader go through slides by tap, swipe and keyboard. */
 export function useStory({ slides, start, close }: Story) {
   const index = ref(start)
   /** Key of the current slide, since an update may add slides before it. */
-  const shown = ref<string>()
+  const shownKey = ref<string>()
   const direction = ref<Step>(1)
   const position = computed(() => {
-    const place = shown.value === undefined ? -1 : slides().indexOf(shown.value)
-    return place < 0 ? Math.min(index.value, slides().length - 1) : place
+    const shownIndex = shownKey.value === undefined ? -1 : slides().indexOf(shownKey.value)
+    return shownIndex < 0 ? Math.min(index.value, slides().length - 1) : shownIndex
   })
 
   function step(by: Step) {
-    const target = position.value + by
-    if (target < 0 || target >= slides().length) return
+    const newIndex = position.value + by
+    if (newIndex < 0 || newIndex >= slides().length) return
     direction.value = by
-    index.value = target
-    shown.value = slides()[target]
+    index.value = newIndex
+    shownKey.value = slides()[newIndex]
   }
 
   useEventListener('keydown', ({ key, altKey, ctrlKey, metaKey }) => {
     // Ignore browser shortcuts.
     if (altKey || ctrlKey || metaKey) return
     if (key === 'Escape') close()
-    const by = keys[key]
-    if (by) step(by)
+    const keyStep = stepOfKey[key]
+    if (keyStep) step(keyStep)
   })
 
   return { position, direction, step, ...useSwipe(step) }
 }
 
 /** Minimum pixels for a swipe, and for leaving the slide. */
-const [leastMove, enough] = [10, 50]
+const [minSwipePx, minPxToLeave] = [10, 50]
 
 function useSwipe(step: (by: Step) => void) {
   const motion = useMotion()
   /** Offset of the slide in pixels. */
   const offset = ref(0)
-  let finger: { id: number, x: number, y: number, dx: number } | null = null
+  let touch: { id: number, startX: number, startY: number, dx: number } | null = null
   let isSwipe = false
 
   const gestures = {
-    pointerdown({ pointerId: id, clientX: x, clientY: y }: PointerEvent) {
-      finger = { id, x, y, dx: 0 }
+    pointerdown({ pointerId, clientX, clientY }: PointerEvent) {
+      touch = { id: pointerId, startX: clientX, startY: clientY, dx: 0 }
       isSwipe = false
     },
     pointermove({ pointerId, clientX, clientY }: PointerEvent) {
-      if (finger?.id !== pointerId) return
-      finger.dx = clientX - finger.x
-      const across = Math.abs(finger.dx)
-      if (across <= leastMove || across <= Math.abs(clientY - finger.y)) return
+      if (touch?.id !== pointerId) return
+      touch.dx = clientX - touch.startX
+      const horizontalPx = Math.abs(touch.dx)
+      const verticalPx = Math.abs(clientY - touch.startY)
+      if (horizontalPx <= minSwipePx || horizontalPx <= verticalPx) return
       isSwipe = true
-      offset.value = motion.value ? 0.4 * finger.dx : 0
+      offset.value = motion.value ? 0.4 * touch.dx : 0
     },
   }
   // Listen on the window, since the pointer may be released anywhere.
@@ -74,11 +75,11 @@ function useSwipe(step: (by: Step) => void) {
 
   /** Ends a swipe. Uses the last known offset, since a cancelled touch has no position. */
   function release({ pointerId }: PointerEvent) {
-    if (finger?.id !== pointerId) return
-    const { dx } = finger
-    finger = null
+    if (touch?.id !== pointerId) return
+    const { dx } = touch
+    touch = null
     offset.value = 0
-    if (isSwipe && Math.abs(dx) > enough) step(dx < 0 ? 1 : -1)
+    if (isSwipe && Math.abs(dx) > minPxToLeave) step(dx < 0 ? 1 : -1)
   }
 
   /** Handles a tap, and ignores the click after a swipe. */
