@@ -13,7 +13,7 @@ import { useAction } from '@/stores/useAction'
 export type AccountSheet = 'email' | 'password' | 'revoke' | 'delete'
 
 /** Error codes that the reader can correct in the open sheet. */
-const mistakes = ['wrong_password', 'weak_password', 'email_taken', 'invalid_email']
+const correctableErrors = ['wrong_password', 'weak_password', 'email_taken', 'invalid_email']
 
 /** E-mail address, password and sessions of the reader, and the deletion of the account. */
 export function useAccount() {
@@ -23,7 +23,7 @@ export function useAccount() {
 
   const email = ref(auth.me?.email ?? '')
   // Follow a change from another device, unless the reader is typing an address.
-  watch(() => auth.me?.email, (now = '', before) => { if (email.value === before) email.value = now })
+  watch(() => auth.me?.email, (newEmail = '', oldEmail) => { if (email.value === oldEmail) email.value = newEmail })
   const password = ref('')
   const newPassword = ref('')
   const inputError = shallowRef<{ code: string, text: MessageKey }>()
@@ -34,11 +34,11 @@ export function useAccount() {
   const { value: sessions, load: loadSessions } = serverRecord(() => call('GET /me/sessions'))
   const load = () => Promise.all([loadSecurity(), loadSessions()]).catch(ui.apiError)
 
-  function open(chosen: AccountSheet, session?: LoginSession) {
+  function open(newSheet: AccountSheet, session?: LoginSession) {
     password.value = newPassword.value = ''
     inputError.value = undefined
     sessionToRevoke.value = session
-    sheet.value = chosen
+    sheet.value = newSheet
   }
   const close = () => { sheet.value = null }
 
@@ -49,13 +49,15 @@ export function useAccount() {
     inputError.value = undefined
     return send()
   }, {
-    onSuccess: async said => {
+    onSuccess: async message => {
       if (sheet.value === sendingSheet) close()
-      ui.toast(said, 'info')
-      await (auth.signedIn ? load() : router.push('/welcome'))
+      ui.toast(message, 'info')
+      if (auth.signedIn) await load()
+      else await router.push('/welcome')
     },
     handleError(error) {
-      if (sheet.value !== sendingSheet || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
+      const isCorrectable = error instanceof ApiError && correctableErrors.includes(error.code)
+      if (!isCorrectable || sheet.value !== sendingSheet) return false
       inputError.value = { code: error.code, text: dynamicKey(`errors.${error.code}`) }
       return true
     },
@@ -69,22 +71,24 @@ export function useAccount() {
   })
 
   /** Password change without an answer. If the server has saved it, a repeated call fails with the old password. */
-  let unconfirmedChange: { password: string, before: AccountSecurity | null } | undefined
+  let unconfirmedChange: { password: string, oldSecurity: AccountSecurity | null } | undefined
   const changePassword = () => run(async () => {
     const body = { currentPassword: password.value, newPassword: newPassword.value }
     const passwordChange = unconfirmedChange?.password === body.newPassword
       ? unconfirmedChange
-      : { password: body.newPassword, before: security.value }
+      : { password: body.newPassword, oldSecurity: security.value }
     await call('POST /me/password', { body }).catch(async error => {
       if (isNetworkError(error)) unconfirmedChange = passwordChange
-      if (unconfirmedChange !== passwordChange || !await isPasswordChanged(passwordChange.before)) throw error
+      const mayBeSaved = unconfirmedChange === passwordChange
+      if (!mayBeSaved || !await isPasswordChanged(passwordChange.oldSecurity)) throw error
     })
     unconfirmedChange = undefined
     return 'account.passwordChanged'
   })
-  async function isPasswordChanged(before: AccountSecurity | null) {
-    const answer = await call('GET /me/security').catch(ignoreApiError)
-    return !!answer && !!before && answer.passwordChangedAt !== before.passwordChangedAt
+  async function isPasswordChanged(oldSecurity: AccountSecurity | null) {
+    const newSecurity = await call('GET /me/security').catch(ignoreApiError)
+    if (!newSecurity || !oldSecurity) return false
+    return newSecurity.passwordChangedAt !== oldSecurity.passwordChangedAt
   }
 
   const revoke = () => run(async () => {

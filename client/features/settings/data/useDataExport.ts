@@ -10,23 +10,23 @@ export type ExportFile = 'json' | ExportSet
 /** Downloads files with the reader's data, one at a time. */
 export function useDataExport() {
   const ui = useUiStore()
-  const current = ref<ExportFile | null>(null)
+  const currentFile = ref<ExportFile | null>(null)
 
-  async function download(what: ExportFile) {
-    if (current.value) return
-    current.value = what
+  async function download(file: ExportFile) {
+    if (currentFile.value) return
+    currentFile.value = file
+    const isJson = file === 'json'
+    const path = isJson ? '/me/export' : `/me/export?format=csv&set=${file}`
+    const filename = isJson ? 'ruvo-export.json' : `ruvo-${file}.csv`
     try {
-      const [path, name] = what === 'json'
-        ? ['/me/export', 'ruvo-export.json']
-        : [`/me/export?format=csv&set=${what}`, `ruvo-${what}.csv`]
-      await saveImageFile(await apiBlob(path), name)
+      await saveImageFile(await apiBlob(path), filename)
     } catch (error) {
       ignoreApiError(error)
       ui.toast('export.failed')
     } finally {
-      current.value = null
+      currentFile.value = null
     }
   }
 
-  return { current, download }
+  return { currentFile, download }
 }

@@ -25,23 +25,23 @@ export function useFeedback() {
   const device = deviceDetails(navigator.userAgent, runtimeConfig().public.build.gitCommit)
   const screenshots = useScreenshots()
 
-  const { busy, run } = useAction(async (typed: string, attached: string[]) => {
+  const { busy, run } = useAction(async (sentText: string, sentShots: string[]) => {
     await call('POST /feedback', {
       body: {
         kind: kind.value,
-        text: typed.trim(),
+        text: sentText.trim(),
         includeDevice: includeDevice.value,
         device: includeDevice.value ? device : null,
-        screenshots: attached,
+        screenshots: sentShots,
       },
     })
     ui.toast('feedback.thanks', 'info')
   }, {
-    onSuccess(_, typed, attached) {
+    onSuccess(_, sentText, sentShots) {
       if (screenClass.value !== 'wide') return router.push('/settings')
       // Keep text and pictures that were added during the call, for the next report.
-      if (text.value === typed) text.value = ''
-      screenshots.shots.value = screenshots.shots.value.filter(shot => !attached.includes(shot))
+      if (text.value === sentText) text.value = ''
+      screenshots.shots.value = screenshots.shots.value.filter(shot => !sentShots.includes(shot))
     },
   })
 

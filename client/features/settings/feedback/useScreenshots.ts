@@ -3,7 +3,7 @@ import { logUnexpectedError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 
-const most = 3
+const maxShots = 3
 
 /** Pictures for a report, as base64 JPEGs. */
 export function useScreenshots() {
@@ -11,7 +11,7 @@ export function useScreenshots() {
   const shots = ref<string[]>([])
   /** Number of pictures still being resized. They count towards the limit. */
   const pendingCount = ref(0)
-  const free = computed(() => most - shots.value.length - pendingCount.value)
+  const free = computed(() => maxShots - shots.value.length - pendingCount.value)
 
   async function add(files: File[]) {
     const accepted = files.slice(0, Math.max(0, free.value))
@@ -20,7 +20,8 @@ export function useScreenshots() {
       try {
         shots.value.push(await encodePhotoJpeg(file))
       } catch (error) {
-        if (error instanceof Error && error.message !== 'not a picture') logUnexpectedError(error)
+        const isUnexpected = error instanceof Error && error.message !== 'not a picture'
+        if (isUnexpected) logUnexpectedError(error)
         ui.toast('feedback.imageError')
       } finally {
         pendingCount.value--

@@ -14,11 +14,12 @@ export function useNotifications() {
 
   const load = () => prefs.load().catch(ui.apiError)
 
-  const change = (choice: Partial<NotificationPrefs>) => prefs.change(choice, async () => {
-    const saved = await call('PATCH /me/notifications', { body: choice })
+  const change = (changes: Partial<NotificationPrefs>) => prefs.change(changes, async () => {
+    const saved = await call('PATCH /me/notifications', { body: changes })
     updateSettingsSummary({ notifCount: countEnabledNotifications(saved) })
     // The reader's own record also contains the reminder.
-    if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreApiError)
+    const affectsReminder = 'reminderEnabled' in changes || 'reminderTime' in changes
+    if (affectsReminder) auth.load(true).catch(ignoreApiError)
     return saved
   }).catch(ui.apiError)
 

@@ -9,9 +9,10 @@ export function shelvesSummary(
   const differingLevels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== bookcaseLevel)
   const forFriends = differingLevels.filter(level => level === 'friends').length
   const forNobody = differingLevels.filter(level => level && !isForOthers(level)).length
-  return [
+  const parts = [
     forFriends && t('sharecase.privacy.sumFriends', forFriends),
     forNobody && t('sharecase.privacy.sumPrivate', forNobody),
     privateBooks.count && t('sharecase.privacy.sumBooks', privateBooks.count),
-  ].filter(Boolean).join(', ') || t('sharecase.privacy.sumNone')
+  ]
+  return parts.filter(Boolean).join(', ') || t('sharecase.privacy.sumNone')
 }

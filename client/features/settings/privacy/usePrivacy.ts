@@ -11,32 +11,35 @@ import { useUiStore } from '@/stores/ui'
 /** Privacy settings, and the link to the reader's public shelves. */
 export function usePrivacy() {
   const ui = useUiStore()
-  const privacy = serverRecord(() => call('GET /me/privacy').then(follow))
+  const privacy = serverRecord(() => call('GET /me/privacy').then(trackBookcaseVisibility))
   const shelves = serverRecord(() => call('GET /privacy/shelves'))
   const blocks = serverRecord(() => call('GET /me/blocks'))
   const link = usePublicCaseLink()
   const ready = ref(false)
 
-  let level: Visibility | undefined
+  let knownVisibility: Visibility | undefined
   /**
    * Shelves and the public link depend on the visibility of the bookcase. It may have changed on another device, so
    * compare it in every answer.
    */
-  function follow(told: PrivacySettings) {
-    updateSettingsSummary({ shelvesLevel: told.shelvesVisibility })
-    if (level && level !== told.shelvesVisibility) Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
-    level = told.shelvesVisibility
-    return told
+  function trackBookcaseVisibility(settings: PrivacySettings) {
+    const { shelvesVisibility } = settings
+    updateSettingsSummary({ shelvesLevel: shelvesVisibility })
+    const hasChanged = knownVisibility && knownVisibility !== shelvesVisibility
+    if (hasChanged) Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
+    knownVisibility = shelvesVisibility
+    return settings
   }
 
-  function load(report = ui.apiError) {
+  function load(handleError = ui.apiError) {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
-      .then(() => { ready.value = true }, report)
+      .then(() => { ready.value = true }, handleError)
   }
   useAutoRefetch(() => ready.value || load(ui.refreshError))
 
-  const change = (choice: Partial<PrivacySettings>) =>
-    privacy.change(choice, () => call('PATCH /me/privacy', { body: choice }).then(follow)).catch(ui.apiError)
+  const change = (changes: Partial<PrivacySettings>) =>
+    privacy.change(changes, () => call('PATCH /me/privacy', { body: changes }).then(trackBookcaseVisibility))
+      .catch(ui.apiError)
 
   return { ready, privacy: privacy.value, shelves: shelves.value, blocks: blocks.value, link, load, change }
 }

@@ -21,11 +21,11 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
 })
 
 /** Only what differs from before. An emptied field clears the saved value. */
-export function changedProfileFields(form: NamedForm, before: NamedForm): ProfileChange {
+export function changedProfileFields(form: NamedForm, savedForm: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {
     const text = form[key].trim()
-    if (text !== before[key].trim()) changes[key] = text
+    if (text !== savedForm[key].trim()) changes[key] = text
   }
   return changes
 }

@@ -1,5 +1,6 @@
 import { watch, computed, ref } from 'vue'
 import type { Genre } from '@contract/keys'
+import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { restoreAfterSignIn } from '@/stores/restoreAfterSignIn'
 import { useAction } from '@/stores/useAction'
@@ -14,33 +15,36 @@ const keepForm = restoreAfterSignIn<ProfileForm>()
 /** What others see of the reader. Nothing is kept before it is saved. */
 export function useProfileForm() {
   const auth = useAuthStore()
-  const me = auth.me
-  const form = ref(me ? profileForm(me) : { displayName: '', bio: '', instagram: '', goodreads: '' })
-  const usernameText = ref(me?.username ?? '')
+  const user = auth.me
+  const form = ref(user ? profileForm(user) : { displayName: '', bio: '', instagram: '', goodreads: '' })
+  const usernameText = ref(user?.username ?? '')
   const { username, status } = useUsernameCheck(usernameText)
-  const genres = ref<Genre[]>([...me?.settings.favouriteGenres ?? []])
+  const genres = ref<Genre[]>([...user?.settings.favouriteGenres ?? []])
   const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
 
-  const texts = () => ({ ...form.value, username: username.value })
+  const currentTexts = () => ({ ...form.value, username: username.value })
   /** Saved values. Only differences from them are sent. */
-  let [savedTexts, savedGenres] = [texts(), genres.value]
+  let [savedTexts, savedGenres] = [currentTexts(), genres.value]
+  const hasEditedGenres = () => genres.value.join() !== savedGenres.join()
   keepForm(form)
 
-  // Take over changes from other devices, so that saving doesn't undo them.
-  watch(() => auth.me, now => {
-    if (!now || busy.value) return
-    const savedFields = { ...profileForm(now), username: now.username }
-    const edited = { ...form.value, username: usernameText.value }
-    const { username: name, ...fields } = mergeEdits(edited, savedTexts, savedFields)
-    form.value = fields
-    usernameText.value = name
-    savedTexts = savedFields
-    if (genres.value.join() === savedGenres.join()) genres.value = [...now.settings.favouriteGenres]
-    savedGenres = now.settings.favouriteGenres
-  })
+  /** Adopts changes from other devices, so that saving doesn't undo them. */
+  function mergeSavedProfile(profile: CurrentUser) {
+    const newSavedTexts = { ...profileForm(profile), username: profile.username }
+    const editedTexts = { ...form.value, username: usernameText.value }
+    const { username: mergedUsername, ...mergedForm } = mergeEdits(editedTexts, savedTexts, newSavedTexts)
+    form.value = mergedForm
+    usernameText.value = mergedUsername
+    savedTexts = newSavedTexts
+
+    const { favouriteGenres } = profile.settings
+    if (!hasEditedGenres()) genres.value = [...favouriteGenres]
+    savedGenres = favouriteGenres
+  }
+  watch(() => auth.me, profile => { if (profile && !busy.value) mergeSavedProfile(profile) })
 
   const { busy, run } = useAction(async () => {
-    const [newTexts, newGenres] = [texts(), genres.value]
+    const [newTexts, newGenres] = [currentTexts(), genres.value]
     const changes = changedProfileFields(newTexts, savedTexts)
     if (Object.keys(changes).length) await auth.patchProfile(changes)
     savedTexts = newTexts
@@ -48,8 +52,11 @@ export function useProfileForm() {
     savedGenres = newGenres
   }, { onSuccess: useAfterSaving() })
 
-  const canSave = computed(() =>
-    form.value.displayName.trim() !== '' && ['idle', 'free'].includes(status.value) && !busy.value)
+  const canSave = computed(() => {
+    const hasName = form.value.displayName.trim() !== ''
+    const isUsernameAllowed = status.value === 'idle' || status.value === 'free'
+    return hasName && isUsernameAllowed && !busy.value
+  })
   const save = () => { if (canSave.value) void run() }
 
   return { form, usernameText, username, status, genres, toggle, canSave, busy, save }

@@ -6,8 +6,19 @@ import { useAuthStore } from '@/stores/auth'
 
 type UsernameStatus = 'idle' | 'checking' | 'free' | 'taken' | 'invalid'
 
-/** Milliseconds without typing before the name is checked. */
-const pause = 350
+/** Time without typing before the name is checked. */
+const checkDelayMs = 350
+
+async function fetchUsernameStatus(username: string): Promise<UsernameStatus> {
+  try {
+    const { valid, available } = await call('GET /auth/username-available', { query: { username } })
+    if (!valid) return 'invalid'
+    return available ? 'free' : 'taken'
+  } catch (error) {
+    ignoreApiError(error)
+    return 'idle'
+  }
+}
 
 /** Checks while typing whether a username is available. */
 export function useUsernameCheck(text: Ref<string>) {
@@ -16,35 +27,23 @@ export function useUsernameCheck(text: Ref<string>) {
   /** Normalised name that is compared and sent. */
   const username = computed(() => text.value.trim().replace(/^@/, '').toLowerCase())
 
-  const { start, stop } = useTimeoutFn(check, pause, { immediate: false })
-
-  async function check() {
+  const { start: startCheck, stop: stopCheck } = useTimeoutFn(async () => {
     const checkedName = username.value
-    const result = await call('GET /auth/username-available', { query: { username: checkedName } })
-      .then(({ valid, available }): UsernameStatus => {
-        if (!valid) return 'invalid'
-        return available ? 'free' : 'taken'
-      })
-      .catch((error): UsernameStatus => {
-        ignoreApiError(error)
-        return 'idle'
-      })
-    if (username.value === checkedName) status.value = result
-  }
+    const checkedStatus = await fetchUsernameStatus(checkedName)
+    if (username.value === checkedName) status.value = checkedStatus
+  }, checkDelayMs, { immediate: false })
 
   // Also watch the saved username: once a name is saved, it is the reader's own and needs no check.
   watch([text, () => auth.me?.username], () => {
-    stop()
+    stopCheck()
     if (username.value === auth.me?.username) {
       status.value = 'idle'
-      return
-    }
-    if (!username.value) {
+    } else if (!username.value) {
       status.value = 'invalid'
-      return
+    } else {
+      status.value = 'checking'
+      startCheck()
     }
-    status.value = 'checking'
-    start()
   })
 
   return { username, status }

@@ -14,13 +14,13 @@ export function useShelfVisibilities() {
 
   /** With null, the shelf follows the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {
-    const shown = levels.value.value
-    if (!shown) return
+    const shelves = levels.value.value
+    if (!shelves) return
     const group = key === 'custom' ? 'custom' : 'builtin'
-    const changed = shown[group].map(shelf => shelf.key === key && shelf.id === id
-      ? { ...shelf, level, effective: level ?? shown.default }
-      : shelf)
-    levels.change({ [group]: changed }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
+    const isChanged = (shelf: ShelfLevel) => shelf.key === key && shelf.id === id
+    const newLevels = { level, effective: level ?? shelves.default }
+    const newGroup = shelves[group].map(shelf => isChanged(shelf) ? { ...shelf, ...newLevels } : shelf)
+    levels.change({ [group]: newGroup }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
       .catch(error => {
         ui.apiError(error)
         // The shelf was deleted on another device.

@@ -13,11 +13,12 @@ import { useAfterSaving } from '../frame/useAfterSaving'
 /** Form for content warnings. Changes apply after saving. */
 export function useWarningPrefs() {
   const ui = useUiStore()
-  const { value: saved, load } = serverRecord(() => call('GET /me/warning-prefs'))
+  const { value: savedPrefs, load } = serverRecord(() => call('GET /me/warning-prefs'))
   const editedPrefs = ref<WarningPrefs | null>(null)
-  watch(saved, (told, before) => {
-    editedPrefs.value = told
-      && (editedPrefs.value && before ? mergeEdits(editedPrefs.value, before, told) : { ...told })
+  watch(savedPrefs, (newPrefs, previousPrefs) => {
+    const edits = editedPrefs.value
+    if (newPrefs && previousPrefs && edits) editedPrefs.value = mergeEdits(edits, previousPrefs, newPrefs)
+    else editedPrefs.value = newPrefs && { ...newPrefs }
   })
   load().catch(ui.apiError)
 
