@@ -15,6 +15,12 @@ export interface CompareCard {
 
 type ChangeWords = { up: 'more', down: 'less' } | { up: 'higher', down: 'lower' }
 
+/** Returns the part of a translation key that depends on the sides. */
+function comparedWith(a: CompareSide, b: CompareSide) {
+  if (a.kind === 'tbr') return 'Tbr'
+  return b.kind === 'friend' ? 'Friend' : ''
+}
+
 /** Describes the two sides of a comparison. */
 export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>) {
   const { t, locale, num, genre, period, monthInitials, monthLong } = useStatsFormat()
@@ -36,31 +42,34 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
   const cards = computed<CompareCard[]>(() => {
     if (!comparison.value) return []
     const { a, b } = comparison.value
-    const wording = a.kind === 'tbr' || b.kind === 'friend' ? 'stats.compare.against' : 'stats.compare.was'
+    const comparesPeriods = a.kind !== 'tbr' && b.kind !== 'friend'
+    const otherSideKey = comparesPeriods ? 'stats.compare.was' : 'stats.compare.against'
 
-    const count = (total: 'books' | 'pages' | 'hours'): CompareCard => {
-      const shown = ({ totals }: CompareSide) => totals[total] === null ? '—' : num(totals[total])
+    const totalCard = (total: 'books' | 'pages' | 'hours'): CompareCard => {
+      const format = ({ totals }: CompareSide) => totals[total] === null ? '—' : num(totals[total])
       return {
         name: t(`stats.compare.${total}`),
-        value: shown(a),
-        was: t(wording, { v: shown(b) }),
-        diff: difference(a.totals[total], b.totals[total], 0, { up: 'more', down: 'less' }),
+        value: format(a),
+        was: t(otherSideKey, { v: format(b) }),
+        diff: describeDifference(a.totals[total], b.totals[total], 0, { up: 'more', down: 'less' }),
       }
     }
-    const stars = ({ totals: { avgRating } }: CompareSide) => avgRating === null ? '–' : `${num(avgRating, 1)} ★`
-    return [count('books'), count('pages'), count('hours'), {
+    const formatRating = ({ totals: { avgRating } }: CompareSide) =>
+      avgRating === null ? '–' : `${num(avgRating, 1)} ★`
+    const ratingCard: CompareCard = {
       name: t('stats.compare.avg'),
-      value: stars(a),
-      was: t(wording, { v: stars(b) }),
-      diff: difference(a.totals.avgRating, b.totals.avgRating, 1, { up: 'higher', down: 'lower' }),
-    }]
+      value: formatRating(a),
+      was: t(otherSideKey, { v: formatRating(b) }),
+      diff: describeDifference(a.totals.avgRating, b.totals.avgRating, 1, { up: 'higher', down: 'lower' }),
+    }
+    return [totalCard('books'), totalCard('pages'), totalCard('hours'), ratingCard]
   })
 
-  function difference(a: number | null, b: number | null, decimals: number, words: ChangeWords) {
-    const found = compareDiff(a, b, decimals)
-    if (!found) return ''
-    if (found.dir === 'same') return t('stats.compare.same')
-    return t(`stats.compare.${words[found.dir]}`, { n: num(found.value, decimals) })
+  function describeDifference(a: number | null, b: number | null, decimals: number, words: ChangeWords) {
+    const difference = compareDiff(a, b, decimals)
+    if (!difference) return ''
+    if (difference.dir === 'same') return t('stats.compare.same')
+    return t(`stats.compare.${words[difference.dir]}`, { n: num(difference.value, decimals) })
   }
 
   /** Null if a side has no figures per month. */
@@ -78,9 +87,8 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
   const biggest = computed(() => {
     if (!comparison.value?.biggest) return t('stats.compare.noBiggest')
     const { a, b, biggest } = comparison.value
-    const against = a.kind === 'tbr' ? 'Tbr' : b.kind === 'friend' ? 'Friend' : ''
     const direction = biggest.a > biggest.b ? 'More' : 'Less'
-    return t(`stats.compare.biggest${against}${direction}`, {
+    return t(`stats.compare.biggest${comparedWith(a, b)}${direction}`, {
       n: Math.abs(biggest.a - biggest.b), genre: nounInSentence(genre(biggest.genre), locale.value), b: lb.value,
     })
   })

@@ -15,9 +15,9 @@ export function useStatsFormat() {
 
   const percent = (n: number) => formatPercent(n, locale.value)
 
-  const textOr = (key: string, otherwise: string) => te(key) ? t(key) : otherwise
-  const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)
-  const format = (key: string) => textOr(`stats.format.${key}`, key)
+  const translateOr = (key: string, fallback: string) => te(key) ? t(key) : fallback
+  const genre = (key: string) => key === 'other' ? t('stats.other') : translateOr(`onboarding.genres.names.${key}`, key)
+  const format = (key: string) => translateOr(`stats.format.${key}`, key)
 
   const monthTitle = (month: Month) => monthTitleIn(month, locale.value)
   const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
@@ -29,8 +29,11 @@ export function useStatsFormat() {
 
   const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
   /** Period as text. It can wrap between the dates, but not within one. */
-  const period = (from: Day, to: Day) =>
-    [day(from, from.slice(0, 4) !== to.slice(0, 4)), day(to)].map(text => text.replaceAll(' ', '\u00A0')).join(' – ')
+  const period = (from: Day, to: Day) => {
+    const isSameYear = from.slice(0, 4) === to.slice(0, 4)
+    const dates = [day(from, !isSameYear), day(to)]
+    return dates.map(date => date.replaceAll(' ', '\u00A0')).join(' – ')
+  }
 
   /** Writes a small number as a word. */
   const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)

@@ -7,36 +7,37 @@ import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
 /** Answer to a request. Cached data is shown until the server answers. */
-export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<Answer> | null>) {
+export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<Data> | null>) {
   const stats = useStatsStore()
   const ui = useUiStore()
-  const data = shallowRef<Answer | null>(null)
+  const data = shallowRef<Data | null>(null)
   const error = ref<'notFound' | 'failed' | null>(null)
   const startCall = latestOnly()
 
-  async function reload(report = ui.apiError) {
-    const path = toValue(question)
+  async function reload(showError = ui.apiError) {
+    const path = toValue(requestPath)
     if (!path) return
     const isNewest = startCall()
     error.value = null
     data.value = stats.cached(path)
     try {
-      const answer = await stats.get(path, true)
-      if (isNewest()) data.value = answer
-    } catch (fault) {
+      const response = await stats.get(path, true)
+      if (isNewest()) data.value = response
+    } catch (requestError) {
       if (!isNewest()) return
       data.value = null
-      error.value = fault instanceof ApiError && fault.status === 404 ? 'notFound' : 'failed'
-      if (error.value === 'failed') report(fault)
+      const isNotFound = requestError instanceof ApiError && requestError.status === 404
+      error.value = isNotFound ? 'notFound' : 'failed'
+      if (!isNotFound) showError(requestError)
     }
   }
-  watch(() => toValue(question), () => reload(), { immediate: true })
+  watch(() => toValue(requestPath), () => reload(), { immediate: true })
   useAutoRefetch(async () => {
-    const path = toValue(question)
+    const path = toValue(requestPath)
     if (!path || !data.value) return reload(ui.refreshError)
     const isNewest = startCall()
-    const answer = await stats.get(path, true)
-    if (isNewest()) data.value = answer
+    const response = await stats.get(path, true)
+    if (isNewest()) data.value = response
   })
   // Ignore errors after the page was left.
   onScopeDispose(startCall)

@@ -8,18 +8,18 @@ import { useStatsStore } from '@/stores/stats'
 import type { StatsFilter } from '@/utils/stats/filter'
 import { statsUrls } from '../statsUrls'
 
-const quietTime = 250
+const loadDelayMs = 250
 
 /** Number of books that match a filter while it is edited. Null while unknown. */
 export function useFilterCount(filter: () => StatsFilter) {
   const stats = useStatsStore()
   const count = ref<number | null>(null)
   const startCall = latestOnly()
-  const { start } = useTimeoutFn(loadCount, quietTime, { immediate: false })
+  const { start: loadAfterDelay } = useTimeoutFn(loadCount, loadDelayMs, { immediate: false })
 
-  async function loadCount(question: RequestPath<{ books: number }>, isNewest: () => boolean) {
+  async function loadCount(path: RequestPath<{ books: number }>, isNewest: () => boolean) {
     try {
-      const { books } = await stats.get(question, true)
+      const { books } = await stats.get(path, true)
       if (isNewest()) count.value = books
     } catch (error) {
       logUnexpectedError(error)
@@ -27,9 +27,9 @@ export function useFilterCount(filter: () => StatsFilter) {
     }
   }
 
-  watch(() => statsUrls.count(filter()), question => {
-    count.value = stats.cached(question)?.books ?? count.value
-    start(question, startCall())
+  watch(() => statsUrls.count(filter()), path => {
+    count.value = stats.cached(path)?.books ?? count.value
+    loadAfterDelay(path, startCall())
   }, { immediate: true })
 
   useAutoRefetch(() => loadCount(statsUrls.count(filter()), startCall()))

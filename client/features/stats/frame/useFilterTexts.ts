@@ -3,10 +3,10 @@ import { useStatsFormat } from '../useStatsFormat'
 
 /** Describes each part of a filter. Unset parts have no text. */
 export function useFilterTexts() {
-  const { t, num, genre: genreName, format, day, period: span, list } = useStatsFormat()
+  const { t, num, genre: genreName, format, day, period: formatPeriod, list } = useStatsFormat()
 
   function period({ from, to }: StatsFilter): string {
-    if (from && to) return span(from, to)
+    if (from && to) return formatPeriod(from, to)
     if (from) return t('stats.filter.fromOnly', { date: day(from) })
     return to ? t('stats.filter.toOnly', { date: day(to) }) : ''
   }

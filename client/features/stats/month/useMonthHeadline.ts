@@ -16,11 +16,11 @@ export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genre
     return [
       // Genres unknown to this version have no sentence.
       genre && te(genreKey) ? t(genreKey) : '',
-      capitalizeFirst(count(books, fastDays), locale.value),
+      capitalizeFirst(booksSentence(books, fastDays), locale.value),
     ].filter(Boolean)
   })
 
-  function count(books: number, fastDays: number | null): string {
+  function booksSentence(books: number, fastDays: number | null): string {
     if (books === 0) return t('stats.hero.none')
     if (books === 1) return t('stats.hero.one')
     if (fastDays) return t('stats.hero.manyFast', { n: word(books), d: word(fastDays) }, fastDays)

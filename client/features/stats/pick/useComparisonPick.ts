@@ -17,14 +17,20 @@ export function useComparisonPick() {
   const year = computed(() => pick.value.year ?? thisYear.value)
 
   const { data: stats } = useStatsLoader(() => statsUrls.all({}))
-  const booksIn = (year: number) => stats.value && (stats.value.perYear.find(known => known.year === year)?.books ?? 0)
-  const years = computed(() =>
-    [...new Set([thisYear.value, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
+  /** Returns null until the statistics are loaded. */
+  function booksIn(year: number): number | null {
+    if (!stats.value) return null
+    return stats.value.perYear.find(entry => entry.year === year)?.books ?? 0
+  }
+  const years = computed(() => {
+    const yearsWithBooks = stats.value?.perYear.map(entry => entry.year) ?? []
+    return [...new Set([thisYear.value, ...yearsWithBooks])].sort((a, b) => b - a)
+  })
 
-  const { value: found, failed, load } = serverRecord(() => call('GET /social/friends'))
+  const { value: loadedFriends, failed, load } = serverRecord(() => call('GET /social/friends'))
   load().catch(ignoreApiError)
-  const friends = computed(() => found.value ?? [])
-  const areFriendsLoaded = computed(() => !!found.value || failed.value)
+  const friends = computed(() => loadedFriends.value ?? [])
+  const areFriendsLoaded = computed(() => !!loadedFriends.value || failed.value)
   const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
 
   const sides = computed(() => {

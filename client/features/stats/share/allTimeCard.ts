@@ -24,12 +24,17 @@ export const drawAllTimeStatsCard = (
   model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
   const { figures, bars, barsAboveRows, row } = sizes[sheet.shape]
-  const years = model.years.slice(-7).map(({ label, value }) =>
+  const blocks = [figuresBlock(sheet, model.figures, figures)]
+
+  const latestYears = model.years.slice(-7).map(({ label, value }) =>
     ({ label, values: [value], top: value ? String(value) : '' }))
-  const look = { size: model.details ? barsAboveRows : bars, highlight: years.length - 1 }
-  return [
-    figuresBlock(sheet, model.figures, figures),
-    ...years.length ? [barsBlock(sheet, years, look)] : [],
-    ...model.details ? model.rows.map((detail, index) => detailBlock(sheet, detail, row, index === 0)) : [],
-  ]
+  if (latestYears.length) {
+    const chartHeight = model.details ? barsAboveRows : bars
+    blocks.push(barsBlock(sheet, latestYears, { size: chartHeight, highlight: latestYears.length - 1 }))
+  }
+
+  if (model.details) {
+    model.rows.forEach((detail, index) => blocks.push(detailBlock(sheet, detail, row, index === 0)))
+  }
+  return blocks
 })

@@ -65,37 +65,41 @@ export const drawStackedCard = (
   },
 })
 
-const roomOf = (height: number) => {
+/** Returns the area for the title and the blocks. */
+const contentArea = (height: number) => {
   const top = height >= 600 ? 70 : 62
-  return { top, room: height - 20 - top }
+  return { top, availableHeight: height - 20 - top }
 }
-const leastGap = 8
+const [minGap, maxGap] = [8, 60]
 
 /** Returns the top of each block. Spare height widens the gaps, then the margins above and below. */
-export function blockOffsets(height: number, heights: readonly number[]): number[] {
-  const { top, room } = roomOf(height)
-  const spare = room - heights.reduce((sum, h) => sum + h, 0)
-  const gaps = heights.length - 1
-  const gap = gaps ? Math.min(60, Math.max(leastGap, spare / gaps)) : 0
-  let y = top + Math.max(0, spare - gap * gaps) / 2
-  return heights.map(h => {
-    const place = y
-    y += h + gap
-    return place
+export function blockOffsets(height: number, blockHeights: readonly number[]): number[] {
+  const { top, availableHeight } = contentArea(height)
+  const spareHeight = availableHeight - blockHeights.reduce((sum, blockHeight) => sum + blockHeight, 0)
+  const gapCount = blockHeights.length - 1
+  const gap = gapCount ? Math.min(maxGap, Math.max(minGap, spareHeight / gapCount)) : 0
+  let y = top + Math.max(0, spareHeight - gap * gapCount) / 2
+  return blockHeights.map(blockHeight => {
+    const offset = y
+    y += blockHeight + gap
+    return offset
   })
 }
 
 async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
-  const places = blockOffsets(height, blocks.map(({ h }) => h))
-  for (const [index, block] of blocks.entries()) await block.draw(places[index] ?? 0)
+  const offsets = blockOffsets(height, blocks.map(({ h }) => h))
+  for (const [index, block] of blocks.entries()) await block.draw(offsets[index] ?? 0)
 }
 
 /** A long title is set smaller until neither it nor what stands below it runs off the picture. */
-function fittingTitle(sheet: BlockContext, text: string, size: number, others: readonly ShareBlock[]): ShareBlock {
-  const usedHeight = others.reduce((sum, { h }) => sum + h + leastGap, 0)
-  for (let smaller = size; ; smaller--) {
-    const { block, fits } = titleBlock(sheet, text, smaller)
-    if (smaller <= 18 || (fits && block.h + usedHeight <= roomOf(sheet.height).room)) return block
+function fittingTitle(sheet: BlockContext, text: string, maxSize: number, others: readonly ShareBlock[]): ShareBlock {
+  const minSize = 18
+  const otherHeight = others.reduce((sum, { h }) => sum + h + minGap, 0)
+  const maxTitleHeight = contentArea(sheet.height).availableHeight - otherHeight
+  for (let size = maxSize; ; size--) {
+    const { block, fitsWidth } = titleBlock(sheet, text, size)
+    const fits = fitsWidth && block.h <= maxTitleHeight
+    if (fits || size <= minSize) return block
   }
 }
 
@@ -105,55 +109,59 @@ function titleBlock({ ctx, palette }: BlockContext, text: string, size: number) 
   const lines = balanceTextLines(ctx, text, width)
   const block: ShareBlock = {
     h: 1.05 * size * lines.length,
-    draw: top => lines.forEach((line, i) => {
-      drawStyledText(ctx, line, left, top + (0.82 + 1.05 * i) * size, { font, colour: palette.light })
+    draw: top => lines.forEach((line, row) => {
+      drawStyledText(ctx, line, left, top + (0.82 + 1.05 * row) * size, { font, colour: palette.light })
     }),
   }
-  return { block, fits: lines.every(line => ctx.measureText(line).width <= width) }
+  return { block, fitsWidth: lines.every(line => ctx.measureText(line).width <= width) }
 }
 
 /** Figures side by side across the full width. They get smaller if they would touch. */
 export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
-  const widths = figures.map(({ value, label }) =>
-    Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(16))))
-  const usedWidth = widths.reduce((sum, w) => sum + w, 0)
-  const gaps = Math.max(1, figures.length - 1)
-  const part = Math.min(1, (width - 12 * gaps) / usedWidth)
-  const space = (width - part * usedWidth) / gaps
+  const labelSize = 16
+  const figureWidths = figures.map(({ value, label }) =>
+    Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(labelSize))))
+  const totalWidth = figureWidths.reduce((sum, figureWidth) => sum + figureWidth, 0)
+  const gapCount = Math.max(1, figures.length - 1)
+  const scale = Math.min(1, (width - 12 * gapCount) / totalWidth)
+  const gap = (width - scale * totalWidth) / gapCount
 
   return {
     h: size + 20,
     draw: top => {
       let x = left
-      figures.forEach(({ value, label }, i) => {
-        drawStyledText(ctx, value, x, top + 0.8 * size, { font: displayFont(part * size), colour: palette.light })
-        drawStyledText(ctx, label, x, top + size + 16, { font: textFont(part * 16), colour: palette.light })
-        x += part * (widths[i] ?? 0) + space
+      figures.forEach(({ value, label }, index) => {
+        drawStyledText(ctx, value, x, top + 0.8 * size, { font: displayFont(scale * size), colour: palette.light })
+        drawStyledText(ctx, label, x, top + size + 16, { font: textFont(scale * labelSize), colour: palette.light })
+        x += scale * (figureWidths[index] ?? 0) + gap
       })
     },
   }
 }
 
-export function detailBlock({ ctx, palette }: BlockContext, row: DetailRow, size: number, rule = true): ShareBlock {
-  const height = row.cover ? 1.5 * size : size
-  const above = rule ? 12 : 0
+export function detailBlock({ ctx, palette }: BlockContext, row: DetailRow, size: number, hasRule = true): ShareBlock {
+  const rowHeight = row.cover ? 1.5 * size : size
+  const ruleHeight = hasRule ? 12 : 0
   return {
-    h: height + above,
+    h: rowHeight + ruleHeight,
     draw: async top => {
-      if (rule) {
+      if (hasRule) {
         ctx.fillStyle = hexToRgba(palette.accent, 0.3)
         ctx.fillRect(left, top, width, 1.5)
       }
-      const middle = top + above + height / 2
-      if (row.cover) await drawBookCover(ctx, row.cover, left, top + above, size, { radius: 4 })
+      const middle = top + ruleHeight + rowHeight / 2
+      if (row.cover) await drawBookCover(ctx, row.cover, left, top + ruleHeight, size, { radius: 4 })
       else drawInitials(ctx, row.initials ?? '', left + size / 2, middle, size, palette)
 
-      const [x, room] = [left + size + 16, 296 - size]
-      drawEllipsizedText(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
-      const ink = { font: textFont(16), colour: palette.light }
-      const name = ellipsizeText(ctx, row.name, room - measureTextWidth(ctx, row.rest, ink.font))
-      drawStyledText(ctx, name, x, middle + 18, ink)
-      drawStyledText(ctx, row.rest, x + measureTextWidth(ctx, name, ink.font), middle + 18, ink)
+      const textLeft = left + size + 16
+      const textWidth = right - textLeft
+      drawEllipsizedText(ctx, row.title, textLeft, middle - 3, textWidth, {
+        font: textFont(16, 600), colour: palette.light,
+      })
+      const style = { font: textFont(16), colour: palette.light }
+      const name = ellipsizeText(ctx, row.name, textWidth - measureTextWidth(ctx, row.rest, style.font))
+      drawStyledText(ctx, name, textLeft, middle + 18, style)
+      drawStyledText(ctx, row.rest, textLeft + measureTextWidth(ctx, name, style.font), middle + 18, style)
     },
   }
 }
@@ -165,6 +173,9 @@ function drawInitials(ctx: Context, text: string, x: number, y: number, size: nu
   ctx.textAlign = 'left'
 }
 
+/** Gap between bars of the same slot. */
+const barGap = 3
+
 interface BarsLook {
   /** Height of the largest bar. */
   size: number
@@ -173,49 +184,60 @@ interface BarsLook {
   highlight?: number
 }
 
+/** Returns the widths of a slot for one label, of a bar, and of the group of bars in a slot. */
+function barWidths(bars: readonly Bar[]) {
+  const slotWidth = width / bars.length
+  const barsPerSlot = bars[0]?.values.length ?? 1
+  const maxBarWidth = barsPerSlot > 1 ? 10 : 34
+  const barWidth = Math.min(maxBarWidth, (slotWidth - 6) / barsPerSlot - (barsPerSlot - 1) * 2)
+  return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + (barsPerSlot - 1) * barGap }
+}
+
 export function barsBlock(
   { ctx, palette, keepFree }: BlockContext, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
 ): ShareBlock {
-  const above = bars.some(({ top }) => top) ? 18 : 0
-  const most = Math.max(1, ...bars.flatMap(({ values }) => values))
-  const slot = width / bars.length
-  const group = bars[0]?.values.length ?? 1
-  const barWidth = Math.min(group > 1 ? 10 : 34, (slot - 6) / group - (group - 1) * 2)
-  const groupWidth = group * barWidth + (group - 1) * 3
+  const topTextHeight = bars.some(({ top }) => top) ? 18 : 0
+  const largestValue = Math.max(1, ...bars.flatMap(({ values }) => values))
+  const { slotWidth, barWidth, groupWidth } = barWidths(bars)
 
   return {
-    h: above + size + 20,
+    h: topTextHeight + size + 20,
     draw: top => {
-      const base = top + above + size
-      keepFree(left, base - size, width, size)
+      const baseline = top + topTextHeight + size
+      keepFree(left, baseline - size, width, size)
       ctx.textAlign = 'center'
-      bars.forEach(({ label, values, top: text }, index) => {
-        const centre = left + slot * (index + 0.5)
-        values.forEach((value, i) => {
-          const x = centre - groupWidth / 2 + i * (barWidth + 3)
-          const colour = index === highlight ? palette.light : colours[i] ?? palette.accent
-          drawBar(ctx, x, base, barWidth, value && Math.max(2, value / most * size), colour, palette.light)
+      bars.forEach(({ label, values, top: topText }, index) => {
+        const centre = left + slotWidth * (index + 0.5)
+        values.forEach((value, valueIndex) => {
+          const x = centre - groupWidth / 2 + valueIndex * (barWidth + barGap)
+          const colour = index === highlight ? palette.light : colours[valueIndex] ?? palette.accent
+          const barHeight = value ? Math.max(2, value / largestValue * size) : 0
+          drawBar(ctx, x, baseline, barWidth, barHeight, colour, palette.light)
         })
-        const height = Math.max(...values) / most * size
-        if (text) drawStyledText(ctx, text, centre, base - height - 6, {
+        const textBottom = baseline - Math.max(...values) / largestValue * size - 6
+        if (topText) drawStyledText(ctx, topText, centre, textBottom, {
           font: textFont(14, 600), colour: palette.light,
         })
-        drawStyledText(ctx, label, centre, base + 16, { font: textFont(13, 500), colour: palette.light, alpha: 0.8 })
+        drawStyledText(ctx, label, centre, baseline + 16, {
+          font: textFont(13, 500), colour: palette.light, alpha: 0.8,
+        })
       })
       ctx.textAlign = 'left'
     },
   }
 }
 
+/** Draws a bar, or a thin line if its height is zero. */
 function drawBar(
-  ctx: Context, x: number, base: number, barWidth: number, height: number, colour: string, light: Colour,
+  ctx: Context, x: number, baseline: number, barWidth: number, height: number, colour: string, lineColour: Colour,
 ) {
   if (height > 0) {
+    const radius = Math.min(3, barWidth / 2, height / 2)
     ctx.fillStyle = colour
-    roundedRectPath(ctx, x, base - height, barWidth, height, Math.min(3, barWidth / 2, height / 2))
+    roundedRectPath(ctx, x, baseline - height, barWidth, height, radius)
     ctx.fill()
   } else {
-    ctx.fillStyle = hexToRgba(light, 0.25)
-    ctx.fillRect(x, base - 1.5, barWidth, 1.5)
+    ctx.fillStyle = hexToRgba(lineColour, 0.25)
+    ctx.fillRect(x, baseline - 1.5, barWidth, 1.5)
   }
 }

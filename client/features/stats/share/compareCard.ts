@@ -29,28 +29,30 @@ export const drawCompareStatsCard = (
   const { card, bars } = sizes[sheet.shape]
   const colours = [sheet.palette.accent, hexToRgba(sheet.palette.light, 0.55)]
   const months = model.months?.map(({ label, a, b }) => ({ label, values: [a, b] }))
-  return [
-    legendBlock(sheet, model.legend, colours),
-    cardsBlock(sheet, model.cards, card),
-    ...months ? [barsBlock(sheet, months, { size: bars, colours })] : [],
-    ...sheet.shape !== 'short' && model.note ? [noteBlock(sheet, model.note)] : [],
-  ]
+  const blocks = [legendBlock(sheet, model.legend, colours), cardsBlock(sheet, model.cards, card)]
+  if (months) blocks.push(barsBlock(sheet, months, { size: bars, colours }))
+  if (model.note && sheet.shape !== 'short') blocks.push(noteBlock(sheet, model.note))
+  return blocks
 })
 
 function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], colours: readonly string[]): ShareBlock {
-  const ink = { font: textFont(15, 600), colour: palette.light }
+  const style = { font: textFont(15, 600), colour: palette.light }
+  const firstNameWidth = 132
   return {
     h: 18,
     draw: top => {
       let x = left
-      names.forEach((name, i) => {
-        ctx.fillStyle = colours[i] ?? palette.accent
+      names.forEach((name, index) => {
+        ctx.fillStyle = colours[index] ?? palette.accent
         roundedRectPath(ctx, x, top + 3, 13, 13, 3)
         ctx.fill()
-        ctx.font = ink.font
-        const text = ellipsizeText(ctx, name, i ? right - x - 20 : 132)
-        drawStyledText(ctx, text, x + 20, top + 14, ink)
-        x += 20 + ctx.measureText(text).width + 20
+
+        const textLeft = x + 20
+        const maxTextWidth = index === 0 ? firstNameWidth : right - textLeft
+        ctx.font = style.font
+        const text = ellipsizeText(ctx, name, maxTextWidth)
+        drawStyledText(ctx, text, textLeft, top + 14, style)
+        x = textLeft + ctx.measureText(text).width + 20
       })
     },
   }
@@ -59,30 +61,36 @@ function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], c
 function cardsBlock(
   { ctx, palette, shape, keepFree }: BlockContext, cards: readonly CompareCard[], height: number,
 ): ShareBlock {
-  const size = shape === 'short' ? 22 : 26
+  const [cardWidth, gap] = [152, 8]
+  const figureSize = shape === 'short' ? 22 : 26
   // Make all figures smaller instead of cutting one off, which would change its value.
-  const widest = Math.max(...cards.map(({ value, was }) =>
-    measureTextWidth(ctx, value, displayFont(size)) + measureTextWidth(ctx, was, textFont(13))))
-  const part = Math.min(1, 120 / widest)
-  const figure = { font: displayFont(part * size), colour: palette.light }
-  const small = { colour: palette.light, alpha: 0.8 }
-  return {
-    h: 2 * height + 8,
-    draw: top => cards.forEach(({ name, value, was, diff }, i) => {
-      const [x, y] = [left + i % 2 * 160, top + Math.floor(i / 2) * (height + 8)]
-      keepFree(x, y, 152, height)
-      ctx.fillStyle = hexToRgba(palette.light, 0.08)
-      roundedRectPath(ctx, x, y, 152, height, 8)
-      ctx.fill()
+  const widestText = Math.max(...cards.map(({ value, was }) =>
+    measureTextWidth(ctx, value, displayFont(figureSize)) + measureTextWidth(ctx, was, textFont(13))))
+  const scale = Math.min(1, 120 / widestText)
+  const figureStyle = { font: displayFont(scale * figureSize), colour: palette.light }
+  const smallStyle = { colour: palette.light, alpha: 0.8 }
 
-      drawStyledText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
-      const base = y + 18 + 0.95 * size
-      drawStyledText(ctx, value, x + 12, base, figure)
-      const figureWidth = measureTextWidth(ctx, value, figure.font)
-      drawStyledText(ctx, was, x + 12 + figureWidth + 8, base, { ...small, font: textFont(part * 13) })
-      if (shape !== 'short') {
-        drawStyledText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
-      }
+  function drawCard({ name, value, was, diff }: CompareCard, x: number, y: number) {
+    keepFree(x, y, cardWidth, height)
+    ctx.fillStyle = hexToRgba(palette.light, 0.08)
+    roundedRectPath(ctx, x, y, cardWidth, height, 8)
+    ctx.fill()
+
+    const textLeft = x + 12
+    drawStyledText(ctx, name, textLeft, y + 18, { ...smallStyle, font: textFont(13, 500) })
+    const baseline = y + 18 + 0.95 * figureSize
+    drawStyledText(ctx, value, textLeft, baseline, figureStyle)
+    const figureWidth = measureTextWidth(ctx, value, figureStyle.font)
+    drawStyledText(ctx, was, textLeft + figureWidth + 8, baseline, { ...smallStyle, font: textFont(scale * 13) })
+    if (shape === 'short') return
+    drawStyledText(ctx, diff, textLeft, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
+  }
+
+  return {
+    h: 2 * height + gap,
+    draw: top => cards.forEach((card, index) => {
+      const [column, row] = [index % 2, Math.floor(index / 2)]
+      drawCard(card, left + column * (cardWidth + gap), top + row * (height + gap))
     }),
   }
 }
@@ -95,8 +103,8 @@ function noteBlock({ ctx, palette }: BlockContext, note: string): ShareBlock {
   const lines = fitTextLines(ctx, note, 2, width)
   return {
     h: 20 + 17 * (lines.length - 1),
-    draw: top => lines.forEach((line, i) => {
-      drawStyledText(ctx, line, left, top + 15 + 17 * i, { font, colour: palette.light })
+    draw: top => lines.forEach((line, row) => {
+      drawStyledText(ctx, line, left, top + 15 + 17 * row, { font, colour: palette.light })
     }),
   }
 }

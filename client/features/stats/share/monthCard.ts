@@ -1,9 +1,9 @@
 import type { GenreShare } from '@contract/records'
-import { hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
+import { hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
-import { drawEllipsizedText } from '@/components/share/engine/text'
+import { drawEllipsizedText, measureTextWidth } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { detailBlock, drawStackedCard, figuresBlock, left, width, type DetailRow, type Figure, type BlockContext, type ShareBlock } from './blocks'
 
@@ -30,32 +30,44 @@ export const drawMonthStatsCard = (
   model: MonthShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
   const { cover, smallCover, figures, fastest } = sizes[sheet.shape]
-  return [
-    ...model.covers.length ? [coverRow(sheet, model.covers.slice(0, 5), model.details ? smallCover : cover)] : [],
-    figuresBlock(sheet, model.figures, figures),
-    ...model.details && model.genres.length ? [genreBar(sheet, model)] : [],
-    ...model.details && model.fastest ? [detailBlock(sheet, model.fastest, fastest)] : [],
-  ]
+  const blocks: ShareBlock[] = []
+  if (model.covers.length) {
+    blocks.push(coverRow(sheet, model.covers.slice(0, 5), model.details ? smallCover : cover))
+  }
+  blocks.push(figuresBlock(sheet, model.figures, figures))
+  if (model.details && model.genres.length) blocks.push(genreBar(sheet, model))
+  if (model.details && model.fastest) blocks.push(detailBlock(sheet, model.fastest, fastest))
+  return blocks
 })
 
 /** Four or five covers fill the width. Fewer are placed close together. */
-function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], largest: number): ShareBlock {
-  const { length } = covers
-  const size = Math.min(largest, (width - (length - 1) * 8) / length)
-  const step = length > 3 ? (width - size) / (length - 1) : size + 8
+function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], maxCoverWidth: number): ShareBlock {
+  const count = covers.length
+  const gap = 8
+  const coverWidth = Math.min(maxCoverWidth, (width - (count - 1) * gap) / count)
+  const step = count > 3 ? (width - coverWidth) / (count - 1) : coverWidth + gap
   return {
-    h: 1.5 * size,
+    h: 1.5 * coverWidth,
     draw: async top => {
-      for (const [i, cover] of covers.entries()) {
-        await drawBookCover(ctx, cover, left + i * step, top, size, { radius: 4 })
+      for (const [index, cover] of covers.entries()) {
+        await drawBookCover(ctx, cover, left + index * step, top, coverWidth, { radius: 4 })
       }
     },
   }
 }
 
+function fittingGenreTextSize(ctx: Context, genreText: string): number {
+  const [minSize, maxSize] = [13, 16]
+  let size = maxSize
+  while (size > minSize && measureTextWidth(ctx, genreText, textFont(size)) > width) size -= 0.5
+  return size
+}
+
 function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
-  const total = genres.reduce((sum, { percent }) => sum + percent, 0)
+  const totalPercent = genres.reduce((sum, { percent }) => sum + percent, 0)
+  const gap = 3
+  const coloredWidth = width - gap * (genres.length - 1)
   return {
     h: 36,
     draw: top => {
@@ -64,21 +76,16 @@ function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText 
       roundedRectPath(ctx, left, top, width, 12, 6)
       ctx.clip()
       let x = left
-      genres.forEach(({ percent }, i) => {
-        const part = percent / total * (width - 3 * (genres.length - 1))
-        ctx.fillStyle = colours[i] ?? palette.accent
-        ctx.fillRect(x, top, part, 12)
-        x += part + 3
+      genres.forEach(({ percent }, index) => {
+        const genreWidth = percent / totalPercent * coloredWidth
+        ctx.fillStyle = colours[index] ?? palette.accent
+        ctx.fillRect(x, top, genreWidth, 12)
+        x += genreWidth + gap
       })
       ctx.restore()
 
-      let size = 16
-      const fits = () => {
-        ctx.font = textFont(size)
-        return ctx.measureText(genreText).width <= width
-      }
-      while (size > 13 && !fits()) size -= 0.5
-      drawEllipsizedText(ctx, genreText, left, top + 33, width, { font: textFont(size), colour: palette.light })
+      const font = textFont(fittingGenreTextSize(ctx, genreText))
+      drawEllipsizedText(ctx, genreText, left, top + 33, width, { font, colour: palette.light })
     },
   }
 }

@@ -1,8 +1,9 @@
 import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
-import type { AllTimeStats, BookBrief, MonthStats, StatsComparison } from '@contract/records'
+import type { AllTimeStats, BookBrief, MonthStats, StatsComparison, TopAuthor } from '@contract/records'
 import { composerProps } from '@/components/share/composerProps'
 import { isShareable } from '@/utils/books/bookDisplay'
+import type { RouteQuery } from '@/utils/browser/query'
 import { monthFromQuery } from '@/utils/dates/days'
 import { comparisonFromQuery } from '@/utils/stats/comparison'
 import { topGenreSlices } from '@/utils/stats/figures'
@@ -13,8 +14,15 @@ import { useStatsFilter } from '../useStatsFilter'
 import { useStatsFormat } from '../useStatsFormat'
 import { useStatsLoader } from '../useStatsLoader'
 import { drawAllTimeStatsCard, type AllTimeShareModel } from './allTimeCard'
+import type { DetailRow } from './blocks'
 import { drawCompareStatsCard, type CompareShareModel } from './compareCard'
 import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
+
+/** Returns what the address describes. In the address of a comparison, `kind` can instead be a filter like fiction. */
+function shareKind({ kind }: RouteQuery, hasSides: boolean): 'month' | 'all' | 'compare' {
+  if (hasSides || kind === 'compare') return 'compare'
+  return kind === 'all' ? 'all' : 'month'
+}
 
 /** Picture described by the address: a month, all time, or a comparison. */
 export function useShareStats() {
@@ -25,8 +33,7 @@ export function useShareStats() {
 
   const month = monthFromQuery(query.month)
   const sides = comparisonFromQuery(query)
-  // In the address of a comparison, `kind` can instead be a filter such as fiction.
-  const kind = sides ? 'compare' : query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
+  const kind = shareKind(query, !!sides)
 
   const path = {
     month: () => statsUrls.month(month, {}),
@@ -44,15 +51,15 @@ export function useShareStats() {
   ]
 
   function monthModel({ totals, books, genres, fastest, streak, streakKind }: MonthStats): MonthShareModel {
-    const slices = topGenreSlices(genres, 3)
-    const run = streakKind === 'weekly' ? 'stats.share.streakWeeks' : 'stats.share.streakDays'
+    const topGenres = topGenreSlices(genres, 3)
+    const streakKey = streakKind === 'weekly' ? 'stats.share.streakWeeks' : 'stats.share.streakDays'
     return {
       label: monthTitle(month),
       title: t('stats.share.imageTitle'),
       covers: books.filter(isShareable).map(coverOf),
-      figures: [...figuresOf(totals), { value: num(streak), label: t(run, streak) }],
-      genres: slices,
-      genreText: slices.map(slice => `${genre(slice.genre)} ${percent(slice.percent)}`).join(' · '),
+      figures: [...figuresOf(totals), { value: num(streak), label: t(streakKey, streak) }],
+      genres: topGenres,
+      genreText: topGenres.map(share => `${genre(share.genre)} ${percent(share.percent)}`).join(' · '),
       fastest: fastest?.days && isShareable(fastest) ? {
         cover: coverOf(fastest),
         title: t('stats.share.fastest'),
@@ -63,29 +70,31 @@ export function useShareStats() {
     }
   }
 
+  const authorRow = ({ name, books }: TopAuthor): DetailRow => ({
+    initials: firstAndLastInitial(name),
+    title: t('stats.share.author'),
+    name,
+    rest: t('stats.authorSub', { name: '', n: num(books) }, books),
+  })
+  const thickestBookRow = (book: BookBrief): DetailRow => ({
+    cover: coverOf(book),
+    title: t('stats.share.thickest'),
+    name: book.title,
+    rest: t('stats.bookPages', { title: '', n: num(book.pages ?? 0) }),
+  })
+
   function allTimeModel({ totals, perYear, sharedAuthor, thickest }: AllTimeStats): AllTimeShareModel {
+    const figures = figuresOf(totals)
+    if (totals.avgRating !== null) figures.push({ value: num(totals.avgRating, 1), label: t('stats.share.avg') })
+    const rows: DetailRow[] = []
+    if (sharedAuthor) rows.push(authorRow(sharedAuthor))
+    if (thickest && isShareable(thickest)) rows.push(thickestBookRow(thickest))
     return {
       label: perYear[0] && t('stats.share.allLabel', { year: perYear[0].year }),
       title: t('stats.share.allTitle'),
-      figures: [
-        ...figuresOf(totals),
-        ...totals.avgRating === null ? [] : [{ value: num(totals.avgRating, 1), label: t('stats.share.avg') }],
-      ],
+      figures,
       years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
-      rows: [
-        ...sharedAuthor ? [{
-          initials: firstAndLastInitial(sharedAuthor.name),
-          title: t('stats.share.author'),
-          name: sharedAuthor.name,
-          rest: t('stats.authorSub', { name: '', n: num(sharedAuthor.books) }, sharedAuthor.books),
-        }] : [],
-        ...thickest && isShareable(thickest) ? [{
-          cover: coverOf(thickest),
-          title: t('stats.share.thickest'),
-          name: thickest.title,
-          rest: t('stats.bookPages', { title: '', n: num(thickest.pages ?? 0) }),
-        }] : [],
-      ],
+      rows,
       details: details.value,
     }
   }
