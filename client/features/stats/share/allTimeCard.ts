@@ -22,19 +22,19 @@ const sizes = {
 
 export const drawAllTimeStatsCard = (
   model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
-  const { figures, bars, barsAboveRows, row } = sizes[sheet.shape]
-  const blocks = [figuresBlock(sheet, model.figures, figures)]
+) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
+  const { figures, bars, barsAboveRows, row } = sizes[context.shape]
+  const blocks = [figuresBlock(context, model.figures, figures)]
 
   const latestYears = model.years.slice(-7).map(({ label, value }) =>
     ({ label, values: [value], top: value ? String(value) : '' }))
   if (latestYears.length) {
     const chartHeight = model.details ? barsAboveRows : bars
-    blocks.push(barsBlock(sheet, latestYears, { size: chartHeight, highlight: latestYears.length - 1 }))
+    blocks.push(barsBlock(context, latestYears, { chartHeight, highlightedIndex: latestYears.length - 1 }))
   }
 
   if (model.details) {
-    model.rows.forEach((detail, index) => blocks.push(detailBlock(sheet, detail, row, index === 0)))
+    model.rows.forEach((detail, index) => blocks.push(detailBlock(context, detail, row, index === 0)))
   }
   return blocks
 })

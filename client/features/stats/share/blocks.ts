@@ -8,13 +8,13 @@ import { balanceTextLines, ellipsizeText, measureTextWidth, drawEllipsizedText, 
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
 // Sizes are in units of which every picture is 360 wide.
-export const left = 24
-export const width = 312
-export const right = left + width
+export const contentLeft = 24
+export const contentWidth = 312
+export const contentRight = contentLeft + contentWidth
 
 /** Part of a picture, with a height that is known before drawing. */
 export interface ShareBlock {
-  h: number
+  height: number
   draw: (top: number) => void | Promise<void>
 }
 
@@ -54,14 +54,16 @@ interface Card {
 
 /** Draws a picture with a title and blocks below it. */
 export const drawStackedCard = (
-  { title, ...card }: Card, titleSizes: Record<BlockContext['shape'], number>, blocksOf: (sheet: BlockContext) => ShareBlock[],
+  { title, ...card }: Card, titleSizes: Record<BlockContext['shape'], number>,
+  buildBlocks: (context: BlockContext) => ShareBlock[],
 ) => renderShareCard({
   ...card,
   draw: async ({ ctx, u, height, palette, keepFree }) => {
     ctx.scale(u(1), u(1))
-    const sheet = { ctx, palette, height, shape: cardShape(height), keepFree }
-    const blocks = blocksOf(sheet)
-    await stackBlocks(height, [fittingTitle(sheet, title, titleSizes[sheet.shape], blocks), ...blocks])
+    const context = { ctx, palette, height, shape: cardShape(height), keepFree }
+    const blocks = buildBlocks(context)
+    const titleBlock = fittingTitle(context, title, titleSizes[context.shape], blocks)
+    await stackBlocks(height, [titleBlock, ...blocks])
   },
 })
 
@@ -87,33 +89,33 @@ export function blockOffsets(height: number, blockHeights: readonly number[]): n
 }
 
 async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
-  const offsets = blockOffsets(height, blocks.map(({ h }) => h))
+  const offsets = blockOffsets(height, blocks.map(block => block.height))
   for (const [index, block] of blocks.entries()) await block.draw(offsets[index] ?? 0)
 }
 
 /** A long title is set smaller until neither it nor what stands below it runs off the picture. */
-function fittingTitle(sheet: BlockContext, text: string, maxSize: number, others: readonly ShareBlock[]): ShareBlock {
+function fittingTitle(context: BlockContext, text: string, maxSize: number, others: readonly ShareBlock[]): ShareBlock {
   const minSize = 18
-  const otherHeight = others.reduce((sum, { h }) => sum + h + minGap, 0)
-  const maxTitleHeight = contentArea(sheet.height).availableHeight - otherHeight
+  const otherHeight = others.reduce((sum, block) => sum + block.height + minGap, 0)
+  const maxTitleHeight = contentArea(context.height).availableHeight - otherHeight
   for (let size = maxSize; ; size--) {
-    const { block, fitsWidth } = titleBlock(sheet, text, size)
-    const fits = fitsWidth && block.h <= maxTitleHeight
+    const { block, fitsWidth } = titleOfSize(context, text, size)
+    const fits = fitsWidth && block.height <= maxTitleHeight
     if (fits || size <= minSize) return block
   }
 }
 
-function titleBlock({ ctx, palette }: BlockContext, text: string, size: number) {
+function titleOfSize({ ctx, palette }: BlockContext, text: string, size: number) {
   const font = displayFont(size)
   ctx.font = font
-  const lines = balanceTextLines(ctx, text, width)
+  const lines = balanceTextLines(ctx, text, contentWidth)
   const block: ShareBlock = {
-    h: 1.05 * size * lines.length,
+    height: 1.05 * size * lines.length,
     draw: top => lines.forEach((line, row) => {
-      drawStyledText(ctx, line, left, top + (0.82 + 1.05 * row) * size, { font, colour: palette.light })
+      drawStyledText(ctx, line, contentLeft, top + (0.82 + 1.05 * row) * size, { font, colour: palette.light })
     }),
   }
-  return { block, fitsWidth: lines.every(line => ctx.measureText(line).width <= width) }
+  return { block, fitsWidth: lines.every(line => ctx.measureText(line).width <= contentWidth) }
 }
 
 /** Figures side by side across the full width. They get smaller if they would touch. */
@@ -123,13 +125,13 @@ export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly F
     Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(labelSize))))
   const totalWidth = figureWidths.reduce((sum, figureWidth) => sum + figureWidth, 0)
   const gapCount = Math.max(1, figures.length - 1)
-  const scale = Math.min(1, (width - 12 * gapCount) / totalWidth)
-  const gap = (width - scale * totalWidth) / gapCount
+  const scale = Math.min(1, (contentWidth - 12 * gapCount) / totalWidth)
+  const gap = (contentWidth - scale * totalWidth) / gapCount
 
   return {
-    h: size + 20,
+    height: size + 20,
     draw: top => {
-      let x = left
+      let x = contentLeft
       figures.forEach(({ value, label }, index) => {
         drawStyledText(ctx, value, x, top + 0.8 * size, { font: displayFont(scale * size), colour: palette.light })
         drawStyledText(ctx, label, x, top + size + 16, { font: textFont(scale * labelSize), colour: palette.light })
@@ -143,18 +145,18 @@ export function detailBlock({ ctx, palette }: BlockContext, row: DetailRow, size
   const rowHeight = row.cover ? 1.5 * size : size
   const ruleHeight = hasRule ? 12 : 0
   return {
-    h: rowHeight + ruleHeight,
+    height: rowHeight + ruleHeight,
     draw: async top => {
       if (hasRule) {
         ctx.fillStyle = hexToRgba(palette.accent, 0.3)
-        ctx.fillRect(left, top, width, 1.5)
+        ctx.fillRect(contentLeft, top, contentWidth, 1.5)
       }
       const middle = top + ruleHeight + rowHeight / 2
-      if (row.cover) await drawBookCover(ctx, row.cover, left, top + ruleHeight, size, { radius: 4 })
-      else drawInitials(ctx, row.initials ?? '', left + size / 2, middle, size, palette)
+      if (row.cover) await drawBookCover(ctx, row.cover, contentLeft, top + ruleHeight, size, { radius: 4 })
+      else drawInitials(ctx, row.initials ?? '', contentLeft + size / 2, middle, size, palette)
 
-      const textLeft = left + size + 16
-      const textWidth = right - textLeft
+      const textLeft = contentLeft + size + 16
+      const textWidth = contentRight - textLeft
       drawEllipsizedText(ctx, row.title, textLeft, middle - 3, textWidth, {
         font: textFont(16, 600), colour: palette.light,
       })
@@ -176,17 +178,17 @@ function drawInitials(ctx: Context, text: string, x: number, y: number, size: nu
 /** Gap between bars of the same slot. */
 const barGap = 3
 
-interface BarsLook {
+interface BarsOptions {
   /** Height of the largest bar. */
-  size: number
+  chartHeight: number
   /** Colour of each value in a group. */
   colours?: readonly string[]
-  highlight?: number
+  highlightedIndex?: number
 }
 
 /** Returns the widths of a slot for one label, of a bar, and of the group of bars in a slot. */
 function barWidths(bars: readonly Bar[]) {
-  const slotWidth = width / bars.length
+  const slotWidth = contentWidth / bars.length
   const barsPerSlot = bars[0]?.values.length ?? 1
   const maxBarWidth = barsPerSlot > 1 ? 10 : 34
   const barWidth = Math.min(maxBarWidth, (slotWidth - 6) / barsPerSlot - (barsPerSlot - 1) * 2)
@@ -194,27 +196,28 @@ function barWidths(bars: readonly Bar[]) {
 }
 
 export function barsBlock(
-  { ctx, palette, keepFree }: BlockContext, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
+  { ctx, palette, keepFree }: BlockContext, bars: readonly Bar[],
+  { chartHeight, colours = [], highlightedIndex }: BarsOptions,
 ): ShareBlock {
   const topTextHeight = bars.some(({ top }) => top) ? 18 : 0
   const largestValue = Math.max(1, ...bars.flatMap(({ values }) => values))
   const { slotWidth, barWidth, groupWidth } = barWidths(bars)
 
   return {
-    h: topTextHeight + size + 20,
+    height: topTextHeight + chartHeight + 20,
     draw: top => {
-      const baseline = top + topTextHeight + size
-      keepFree(left, baseline - size, width, size)
+      const baseline = top + topTextHeight + chartHeight
+      keepFree(contentLeft, baseline - chartHeight, contentWidth, chartHeight)
       ctx.textAlign = 'center'
       bars.forEach(({ label, values, top: topText }, index) => {
-        const centre = left + slotWidth * (index + 0.5)
+        const centre = contentLeft + slotWidth * (index + 0.5)
         values.forEach((value, valueIndex) => {
           const x = centre - groupWidth / 2 + valueIndex * (barWidth + barGap)
-          const colour = index === highlight ? palette.light : colours[valueIndex] ?? palette.accent
-          const barHeight = value ? Math.max(2, value / largestValue * size) : 0
+          const colour = index === highlightedIndex ? palette.light : colours[valueIndex] ?? palette.accent
+          const barHeight = value ? Math.max(2, value / largestValue * chartHeight) : 0
           drawBar(ctx, x, baseline, barWidth, barHeight, colour, palette.light)
         })
-        const textBottom = baseline - Math.max(...values) / largestValue * size - 6
+        const textBottom = baseline - Math.max(...values) / largestValue * chartHeight - 6
         if (topText) drawStyledText(ctx, topText, centre, textBottom, {
           font: textFont(14, 600), colour: palette.light,
         })

@@ -4,7 +4,7 @@ import type { ShareFormat } from '@/components/share/engine/formats'
 import { ellipsizeText, fitTextLines, measureTextWidth, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import type { CompareCard } from '../useStatsCompare'
-import { barsBlock, drawStackedCard, left, right, width, type BlockContext, type ShareBlock } from './blocks'
+import { barsBlock, drawStackedCard, contentLeft, contentRight, contentWidth, type BlockContext, type ShareBlock } from './blocks'
 
 export interface CompareShareModel {
   title: string
@@ -25,13 +25,13 @@ const sizes = {
 
 export const drawCompareStatsCard = (
   model: CompareShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStackedCard({ title: model.title, format, theme, scale }, titleSizes, sheet => {
-  const { card, bars } = sizes[sheet.shape]
-  const colours = [sheet.palette.accent, hexToRgba(sheet.palette.light, 0.55)]
+) => drawStackedCard({ title: model.title, format, theme, scale }, titleSizes, context => {
+  const { card, bars } = sizes[context.shape]
+  const colours = [context.palette.accent, hexToRgba(context.palette.light, 0.55)]
   const months = model.months?.map(({ label, a, b }) => ({ label, values: [a, b] }))
-  const blocks = [legendBlock(sheet, model.legend, colours), cardsBlock(sheet, model.cards, card)]
-  if (months) blocks.push(barsBlock(sheet, months, { size: bars, colours }))
-  if (model.note && sheet.shape !== 'short') blocks.push(noteBlock(sheet, model.note))
+  const blocks = [legendBlock(context, model.legend, colours), cardsBlock(context, model.cards, card)]
+  if (months) blocks.push(barsBlock(context, months, { chartHeight: bars, colours }))
+  if (model.note && context.shape !== 'short') blocks.push(noteBlock(context, model.note))
   return blocks
 })
 
@@ -39,16 +39,16 @@ function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], c
   const style = { font: textFont(15, 600), colour: palette.light }
   const firstNameWidth = 132
   return {
-    h: 18,
+    height: 18,
     draw: top => {
-      let x = left
+      let x = contentLeft
       names.forEach((name, index) => {
         ctx.fillStyle = colours[index] ?? palette.accent
         roundedRectPath(ctx, x, top + 3, 13, 13, 3)
         ctx.fill()
 
         const textLeft = x + 20
-        const maxTextWidth = index === 0 ? firstNameWidth : right - textLeft
+        const maxTextWidth = index === 0 ? firstNameWidth : contentRight - textLeft
         ctx.font = style.font
         const text = ellipsizeText(ctx, name, maxTextWidth)
         drawStyledText(ctx, text, textLeft, top + 14, style)
@@ -87,24 +87,24 @@ function cardsBlock(
   }
 
   return {
-    h: 2 * height + gap,
+    height: 2 * height + gap,
     draw: top => cards.forEach((card, index) => {
       const [column, row] = [index % 2, Math.floor(index / 2)]
-      drawCard(card, left + column * (cardWidth + gap), top + row * (height + gap))
+      drawCard(card, contentLeft + column * (cardWidth + gap), top + row * (height + gap))
     }),
   }
 }
 
 /** Writes the note in one line, or in two lines of smaller text. */
 function noteBlock({ ctx, palette }: BlockContext, note: string): ShareBlock {
-  const size = measureTextWidth(ctx, note, textFont(16)) > width ? 14 : 16
+  const size = measureTextWidth(ctx, note, textFont(16)) > contentWidth ? 14 : 16
   const font = textFont(size)
   ctx.font = font
-  const lines = fitTextLines(ctx, note, 2, width)
+  const lines = fitTextLines(ctx, note, 2, contentWidth)
   return {
-    h: 20 + 17 * (lines.length - 1),
+    height: 20 + 17 * (lines.length - 1),
     draw: top => lines.forEach((line, row) => {
-      drawStyledText(ctx, line, left, top + 15 + 17 * row, { font, colour: palette.light })
+      drawStyledText(ctx, line, contentLeft, top + 15 + 17 * row, { font, colour: palette.light })
     }),
   }
 }

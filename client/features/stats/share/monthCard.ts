@@ -5,7 +5,7 @@ import { textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { drawEllipsizedText, measureTextWidth } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
-import { detailBlock, drawStackedCard, figuresBlock, left, width, type DetailRow, type Figure, type BlockContext, type ShareBlock } from './blocks'
+import { detailBlock, drawStackedCard, figuresBlock, contentLeft, contentWidth, type DetailRow, type Figure, type BlockContext, type ShareBlock } from './blocks'
 
 export interface MonthShareModel {
   label: string
@@ -28,15 +28,15 @@ const sizes = {
 
 export const drawMonthStatsCard = (
   model: MonthShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
-  const { cover, smallCover, figures, fastest } = sizes[sheet.shape]
+) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
+  const { cover, smallCover, figures, fastest } = sizes[context.shape]
   const blocks: ShareBlock[] = []
   if (model.covers.length) {
-    blocks.push(coverRow(sheet, model.covers.slice(0, 5), model.details ? smallCover : cover))
+    blocks.push(coverRow(context, model.covers.slice(0, 5), model.details ? smallCover : cover))
   }
-  blocks.push(figuresBlock(sheet, model.figures, figures))
-  if (model.details && model.genres.length) blocks.push(genreBar(sheet, model))
-  if (model.details && model.fastest) blocks.push(detailBlock(sheet, model.fastest, fastest))
+  blocks.push(figuresBlock(context, model.figures, figures))
+  if (model.details && model.genres.length) blocks.push(genreBar(context, model))
+  if (model.details && model.fastest) blocks.push(detailBlock(context, model.fastest, fastest))
   return blocks
 })
 
@@ -44,13 +44,13 @@ export const drawMonthStatsCard = (
 function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], maxCoverWidth: number): ShareBlock {
   const count = covers.length
   const gap = 8
-  const coverWidth = Math.min(maxCoverWidth, (width - (count - 1) * gap) / count)
-  const step = count > 3 ? (width - coverWidth) / (count - 1) : coverWidth + gap
+  const coverWidth = Math.min(maxCoverWidth, (contentWidth - (count - 1) * gap) / count)
+  const step = count > 3 ? (contentWidth - coverWidth) / (count - 1) : coverWidth + gap
   return {
-    h: 1.5 * coverWidth,
+    height: 1.5 * coverWidth,
     draw: async top => {
       for (const [index, cover] of covers.entries()) {
-        await drawBookCover(ctx, cover, left + index * step, top, coverWidth, { radius: 4 })
+        await drawBookCover(ctx, cover, contentLeft + index * step, top, coverWidth, { radius: 4 })
       }
     },
   }
@@ -59,7 +59,7 @@ function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], maxC
 function fittingGenreTextSize(ctx: Context, genreText: string): number {
   const [minSize, maxSize] = [13, 16]
   let size = maxSize
-  while (size > minSize && measureTextWidth(ctx, genreText, textFont(size)) > width) size -= 0.5
+  while (size > minSize && measureTextWidth(ctx, genreText, textFont(size)) > contentWidth) size -= 0.5
   return size
 }
 
@@ -67,15 +67,15 @@ function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText 
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const totalPercent = genres.reduce((sum, { percent }) => sum + percent, 0)
   const gap = 3
-  const coloredWidth = width - gap * (genres.length - 1)
+  const coloredWidth = contentWidth - gap * (genres.length - 1)
   return {
-    h: 36,
+    height: 36,
     draw: top => {
-      keepFree(left, top, width, 12)
+      keepFree(contentLeft, top, contentWidth, 12)
       ctx.save()
-      roundedRectPath(ctx, left, top, width, 12, 6)
+      roundedRectPath(ctx, contentLeft, top, contentWidth, 12, 6)
       ctx.clip()
-      let x = left
+      let x = contentLeft
       genres.forEach(({ percent }, index) => {
         const genreWidth = percent / totalPercent * coloredWidth
         ctx.fillStyle = colours[index] ?? palette.accent
@@ -85,7 +85,7 @@ function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText 
       ctx.restore()
 
       const font = textFont(fittingGenreTextSize(ctx, genreText))
-      drawEllipsizedText(ctx, genreText, left, top + 33, width, { font, colour: palette.light })
+      drawEllipsizedText(ctx, genreText, contentLeft, top + 33, contentWidth, { font, colour: palette.light })
     },
   }
 }
