@@ -16,13 +16,13 @@ test.each<[keyof typeof agents, string, string]>([
   ['iPhone', 'Safari on iPhone', 'iOS 17.2 · Safari 604'],
   ['onlyLinux', 'Linux', 'Linux · '],
   ['nothing', '', ' · '],
-])('%s is named "%s", and "%s" in a report', (agent, label, details) => {
+])('the user agent %s is named "%s", and "%s" in a feedback report', (agent, label, details) => {
   expect(deviceLabel(agents[agent], 'on')).toBe(label)
   const { os, device } = deviceDetails(agents[agent], 'abc1234')
   expect(`${os} · ${device}`).toBe(details)
 })
 
-test('days are full periods of 24 hours, and never negative', () => {
+test('counts full periods of 24 hours as days, and future times as 0', () => {
   const now = Date.parse('2026-03-10T12:00:00Z')
   const times = ['2026-03-09T13:00:00Z', '2026-03-09T11:00:00Z', '2026-03-11T12:00:00Z']
   expect(times.map(time => daysSince(time, now))).toEqual([0, 1, 0])

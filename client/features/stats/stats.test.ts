@@ -18,7 +18,7 @@ import { useStatsLoader } from './useStatsLoader'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('after quick steps through the months, the last one is shown', async () => {
+test('shows the last month chosen, even if the response for an earlier one arrives later', async () => {
   const server = fakeServer()
   const path = ref('/stats/march')
   const scope = effectScope()
@@ -48,11 +48,11 @@ test('after quick steps through the months, the last one is shown', async () => 
   await nextTick()
   server.call('GET /stats/may').answer('May')
   await flushPromises()
-  expect([data.value, error.value], 'as soon as there is a connection').toEqual(['May', null])
+  expect([data.value, error.value], 'retries as soon as the device is online').toEqual(['May', null])
   scope.stop()
 })
 
-test('the comparison of days is updated after reading, and at midnight', async () => {
+test('updates the comparison of today with yesterday after reading and at midnight', async () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 9, 23, 50) })
   const server = fakeServer()
   const tell = (today: string, date: string, minutes: number) => {
@@ -82,7 +82,7 @@ test('the comparison of days is updated after reading, and at midnight', async (
   vi.useRealTimers()
 })
 
-test('figures and months are formatted for the language', async () => {
+test('formats figures, genres and dates in the chosen language', async () => {
   await loadFallbackTexts()
   const { num, genre, monthTitle, monthShort, monthInitials, period, word, list } = useStatsFormat()
   expect([num(1234), num(4, 1), word(3), word(13)]).toEqual(['1,234', '4.0', 'three', '13'])
@@ -96,7 +96,7 @@ test('figures and months are formatted for the language', async () => {
   await translator.setLocale('en')
 })
 
-test('a comparison with a friend uses their name', async () => {
+test('describes the differences between the reader\'s year and that of a friend', async () => {
   await loadFallbackTexts()
   const year = {
     kind: 'year', year: 2025, perMonth: [2, 1], totals: { books: 12, pages: 4200, hours: 80, avgRating: 4.3 },

@@ -3,7 +3,7 @@ import { requestPath } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { statsFilterQuery, type StatsFilter } from '@/utils/stats/filter'
 
-/** Paths of the calls for statistics. */
+/** Builds the request paths for statistics. */
 export const statsUrls = {
   month: (month: Month, filter: StatsFilter) =>
     requestPath('GET /stats/month', { query: { month, today: dayKey(), ...statsFilterQuery(filter) } }),

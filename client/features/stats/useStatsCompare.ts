@@ -72,7 +72,7 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
     return t(`stats.compare.${words[difference.dir]}`, { n: num(difference.value, decimals) })
   }
 
-  /** Null if a side has no figures per month. */
+  /** Books per month of both sides. Null if a side has no figures per month. */
   const months = computed(() => {
     const [a, b] = [comparison.value?.a.perMonth, comparison.value?.b.perMonth]
     if (!a || !b) return null

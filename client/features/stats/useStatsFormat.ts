@@ -28,7 +28,7 @@ export function useStatsFormat() {
   const list = (texts: readonly string[]) => joinNames(texts, locale.value)
 
   const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
-  /** Period as text. It can wrap between the dates, but not within one. */
+  /** Formats a period. Its text can wrap between the two dates, but not within a date. */
   const period = (from: Day, to: Day) => {
     const isSameYear = from.slice(0, 4) === to.slice(0, 4)
     const dates = [day(from, !isSameYear), day(to)]

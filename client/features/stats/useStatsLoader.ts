@@ -6,7 +6,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
-/** Answer to a request. Cached data is shown until the server answers. */
+/** Loads statistics. Cached data is shown until the response arrives. */
 export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<Data> | null>) {
   const stats = useStatsStore()
   const ui = useUiStore()
@@ -39,7 +39,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
     const response = await stats.get(path, true)
     if (isNewest()) data.value = response
   })
-  // Ignore errors after the page was left.
+  // Starting another call makes pending ones outdated, so that their errors aren't shown after the page was left.
   onScopeDispose(startCall)
 
   return { data, error, reload }

@@ -8,7 +8,7 @@ import { formatCount, formatUpToOneDecimal } from '@/utils/texts/numbers'
 
 export interface DayRecapCard {
   kind: string
-  /** Whether the stamp was earned. Otherwise it is faint. */
+  /** Whether the stamp was earned. Otherwise it is drawn faintly. */
   stamped: boolean
   kicker: string
   headline: Figure

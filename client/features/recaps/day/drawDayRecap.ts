@@ -26,7 +26,7 @@ const bookHeight = 58
 const bottomMargin = 20
 const [minGap, maxGap] = [4, 30]
 
-/** Calculates equal gaps between the blocks. */
+/** Returns the sizes for an image, with equal gaps between its blocks. */
 export function recapLayout(height: number, bookCount: number) {
   const { disc, headline, mostBooks } = shapes[cardShape(height)]
   const shownBooks = Math.min(bookCount, mostBooks)

@@ -14,7 +14,7 @@ const recap: RecapDay = {
 const day = { kind: 'today', from: '2025-03-12', today: '2025-03-12' } as const
 const cardOf = (fields: Partial<RecapDay> = {}) => dayRecapCard({ ...recap, ...fields }, day, true, useTranslate())
 
-test('a day shows the rest of its goal, and uses hours from two hours on', () => {
+test('the recap of a day shows the minutes left to the goal, and long reading times in hours', () => {
   expect(cardOf()).toMatchObject({ goal: '8 min to your daily goal', stamped: false, headline: { value: '12', name: 'minutes' } })
   expect(cardOf({ minutes: 25 }).goal).toBe('1 min to your daily goal')
   expect(cardOf({ minutes: 150, state: 'stamp' })).toMatchObject({
@@ -27,22 +27,22 @@ test.for([
   [{ pages: 30, finished: true }, '12 min · 30 pp. · Finished'],
   [{ minutes: 0, pages: 30 }, '30 pages'],
   [{ minutes: 0, finished: true }, 'Finished'],
-] as const)('a book with %j has the line "%s"', ([fields, line]) => {
+] as const)('describes 12 minutes of reading, changed by %j, as "%s"', ([fields, line]) => {
   expect(cardOf({ books: [{ ...book, ...fields }] }).books[0]?.line).toBe(line)
 })
 
-test('a private book isn\'t mentioned', () => {
+test('the recap of a day leaves out private books', () => {
   expect(cardOf({ books: [{ ...book, shareable: false }, book] }).books).toHaveLength(1)
 })
 
-test('a week is labelled with its first and last day, or with one date on its first day', () => {
+test('labels a week with its first day and today, or only with today if it begins today', () => {
   const label = (kind: 'week' | 'month', from: string, today: string) => periodLabel({ kind, from, today }, useTranslate())
   expect(label('week', '2025-03-10', '2025-03-12')).toBe('10 Mar – 12 Mar')
   expect(label('week', '2025-03-10', '2025-03-10')).toBe('10 March 2025')
   expect(label('month', '2025-03-01', '2025-03-01')).toBe('March 2025')
 })
 
-test('the content fits into every format', () => {
+test('shows fewer books in the shorter image formats', () => {
   expect([640, 450, 360].map(height => recapLayout(height, 5).shownBooks)).toEqual([3, 1, 0])
   expect(recapLayout(640, 0).gap).toBe(30)
 })

@@ -26,7 +26,7 @@ type Chapter = Pick<RecapSlide<'genres' | 'months'>, 'kicker' | 'name' | 'sub'>
 
 const [nameSize, nameLineHeight] = [52, 50]
 
-/** Draws the heading on one or two lines. Returns the extra height of the second one. */
+/** Draws the heading on one or two lines. Returns the height of the second line, or 0. */
 function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
   drawStyledText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const font = displayFont(nameSize)

@@ -7,7 +7,7 @@ import type { RankedBook } from '@/utils/recaps/top5'
 
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
-/** Vertical positions in a ranking: of the first book, and within each row below. */
+/** Vertical positions of the first book's cover and title, and sizes and positions in the rows below. */
 interface RankingLayout {
   cover: number
   title: number

@@ -13,7 +13,7 @@ beforeEach(() => {
   useAuthStore().me = { id: 'mara', settings: { theme: 'basis' } } as CurrentUser
 })
 
-test('a theme previewed during a save isn\'t saved, and a refused one is reverted', async () => {
+test('choosing a theme while another is being saved only previews it, and a refused theme is rolled back', async () => {
   const server = fakeServer()
   const picker = effectScope().run(useThemePicker)
   const shown = () => [picker?.selected.value, picker?.inUse.value]

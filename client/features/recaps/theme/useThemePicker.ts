@@ -6,7 +6,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Shows a chosen theme at once, and saves it unless another one is still being saved. */
+/** Previews a chosen theme at once, and saves it unless another one is still being saved. */
 export function useThemePicker() {
   const { t } = useTranslate()
   const auth = useAuthStore()

@@ -8,7 +8,7 @@ import { useTop5Store } from '@/stores/top5'
 import { fakeServer } from '@/testing/fakeServer'
 import { useTop5 } from './useTop5'
 
-test('a new favourite keeps those chosen on another device, and is sent again after a lost response', async () => {
+test('adding a favourite keeps those from another device, and is retried after a lost response', async () => {
   setActivePinia(createPinia())
   const listOf = (ids: string) => {
     const books = [...ids].map(userBookId => ({ userBookId, title: userBookId }) as BookBrief)
@@ -19,7 +19,7 @@ test('a new favourite keeps those chosen on another device, and is sent again af
 
   server.rules['GET /top5/2025'] = listOf('ab')
   const top5 = effectScope().run(() => useTop5(() => 2025))
-  expect(top5?.books.value, 'at once').toHaveLength(1)
+  expect(top5?.books.value, 'cached books are shown at once').toHaveLength(1)
   await flushPromises()
   void top5?.placeBook(listOf('c').books[0] as BookBrief, null)
   server.call('PUT /top5/2025').dropConnection()

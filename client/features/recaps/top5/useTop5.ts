@@ -17,7 +17,7 @@ export function useTop5(year: () => number) {
 
   const list = computed(() => top5.lists[year()] ?? null)
   const books = computed(() => list.value?.books ?? [])
-  /** Other books of the year. */
+  /** Books of the year that aren't in the top 5. */
   const otherBooks = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
   const openPlaces = computed(() => {
     const freePlaces = maxBooks - books.value.length
@@ -30,7 +30,7 @@ export function useTop5(year: () => number) {
   watch(year, load, { immediate: true })
   useAutoRefetch(load)
 
-  /** Latest change, for screen readers. */
+  /** Text about the latest change, for screen readers. */
   const announcement = ref('')
 
   async function save(newBooks: BookBrief[], movedBook?: BookBrief) {

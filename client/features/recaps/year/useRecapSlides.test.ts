@@ -28,7 +28,7 @@ function slide<Key extends RecapSlideKey>(key: Key, fields: Partial<YearReview> 
   return slidesOf(fields).find((view): view is Extract<RecapSlideView, { key: Key }> => view.key === key)
 }
 
-test('slides without data are left out', () => {
+test('the year review leaves out slides without data', () => {
   expect(slidesOf({}).map(({ key }) => key)).toEqual(['intro', 'totals', 'genres', 'months', 'records', 'badges'])
   expect(slide('records', { fastest: null, thickest: null, topAuthor: null })).toBeUndefined()
   for (const nothing of [null, { totals: { books: 0, pages: 0, hours: 0 } }]) {
@@ -42,19 +42,19 @@ test.for([
   [14, 'That is 4,200 pages and 90 hours. One book more than in 2024.'],
   [12, 'That is 4,200 pages and 90 hours. Three books more than in 2024.'],
   [27, 'That is 4,200 pages and 90 hours. 12 books fewer than in 2024.'],
-] as const)('after a year with %i books: %s', ([prevBooks, sentence]) => {
+] as const)('compares a year of 15 books with one of %i books: %s', ([prevBooks, sentence]) => {
   const totals = slide('totals', { prevBooks })
   expect(totals?.sentence.map(({ text }) => text).join('')).toBe(sentence)
   expect(totals?.sentence.filter(({ bold }) => bold).map(({ text }) => text)).toEqual(['4,200 pages', '90 hours'])
 })
 
-test('the slides of an imported year don\'t mention hours or a streak', () => {
+test('the review of a year with only imported books doesn\'t mention hours or a streak', () => {
   const brought = { totals: { books: 15, pages: 4200, hours: 0 }, prevBooks: 15, longestStreak: 0 }
   expect(slide('totals', brought)?.sentence.map(({ text }) => text).join('')).toBe('4,200 pages. As many books as in 2024.')
   expect(slide('months', brought)?.streak).toBe('')
 })
 
-test('shared slides don\'t contain private books or badges', () => {
+test('slides for sharing don\'t contain private books or badges', () => {
   const secret = { ...emma, title: 'Secret', shareable: false }
   const year = {
     covers: [secret, emma], fastest: secret, sharedAuthor: { name: 'George Eliot', books: 2 }, top5: [secret, emma],
@@ -64,10 +64,10 @@ test('shared slides don\'t contain private books or badges', () => {
     { covers: [{ title: 'Emma' }] }, {}, {}, { items: [{ title: 'Emma' }, { title: 'George Eliot' }] },
     { number: '1', items: [{ badge: { family: 'books' } }] }, { books: [{ title: 'Emma', place: 2 }] },
   ])
-  expect(slidesOf({ top5: [secret] }, true).map(({ key }) => key), 'an empty picture').not.toContain('top5')
+  expect(slidesOf({ top5: [secret] }, true).map(({ key }) => key), 'has no slide without books').not.toContain('top5')
 })
 
-test('the slides name the highlights', () => {
+test('the year review names the top genre, the best months, the records and the badges', () => {
   expect(slide('genres')).toMatchObject({ name: 'Crime', sub: '40% of your books' })
   expect(slide('months')).toMatchObject({ name: 'December', sub: '6 books', highlight: [12], streak: '1 day in a row' })
   expect(slide('months', { topMonths: [2, 4] })).toMatchObject({ name: 'February and April' })

@@ -36,7 +36,7 @@ export function useRecapSlides(
     return { key: 'intro', kicker: t('wrapped.intro.kicker'), year: String(year.value), ...texts }
   }
 
-  /** Compares the year with the previous one. Empty if that had no books. */
+  /** Compares the year with the previous one. The text is empty if the previous year had no books. */
   function yearComparison({ totals, prevBooks, year }: YearReview): string {
     const { key, n: difference } = yearOverYear(totals.books, prevBooks)
     const previousYear = { year: year - 1 }

@@ -16,7 +16,7 @@ function storyOf(count: number, start = 0) {
 
 const at = (clientX: number, clientY = 0) => ({ pointerId: 1, clientX, clientY }) as PointerEvent
 
-test('keys and taps change the slide, and stop at both ends', () => {
+test('arrow keys and taps change the slide, but not beyond the first and last one', () => {
   const { position, tap, close } = storyOf(3, 98)
   expect(position.value).toBe(2)
   for (const key of ['ArrowRight', 'ArrowLeft']) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
@@ -48,7 +48,7 @@ test.for([
   window.dispatchEvent(new PointerEvent('pointerup', up))
   expect(position.value).toBe(expected)
 
-  // The click at the end of a swipe is none, and the next one is.
+  // The click that ends a swipe is ignored, but not the next one.
   const swiped = Math.abs(move.clientX - down.clientX) > Math.abs(move.clientY)
   tap(1)
   expect(position.value).toBe(expected + (swiped ? 0 : 1))

@@ -44,7 +44,7 @@ export function useStory({ slides, start, close }: Story) {
   return { position, direction, step, ...useSwipe(step) }
 }
 
-/** Minimum pixels for a swipe, and for leaving the slide. */
+/** Minimum movement for a swipe, and for leaving the slide. */
 const [minSwipePx, minPxToLeave] = [10, 50]
 
 function useSwipe(step: (by: Step) => void) {

@@ -70,7 +70,7 @@ export function useAccount() {
     return 'account.emailChanged'
   })
 
-  /** Password change without an answer. If the server has saved it, a repeated call fails with the old password. */
+  /** Password change whose response got lost. If it was saved, a retry fails because the old password is wrong now. */
   let unconfirmedChange: { password: string, oldSecurity: AccountSecurity | null } | undefined
   const changePassword = () => run(async () => {
     const body = { currentPassword: password.value, newPassword: newPassword.value }

@@ -3,7 +3,7 @@ import { resolveLocale, useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { settingsSummary } from '@/stores/settingsSummary'
 
-/** Current values for the rows of the settings list. Unknown ones are undefined. */
+/** Current values for the rows of the settings list. Values that aren't loaded yet are undefined. */
 export function useSettingsValues() {
   const { t } = useTranslate()
   const auth = useAuthStore()

@@ -17,7 +17,7 @@ export function useNotifications() {
   const change = (changes: Partial<NotificationPrefs>) => prefs.change(changes, async () => {
     const saved = await call('PATCH /me/notifications', { body: changes })
     updateSettingsSummary({ notifCount: countEnabledNotifications(saved) })
-    // The reader's own record also contains the reminder.
+    // The reminder is also stored in the record of the signed-in reader.
     const affectsReminder = 'reminderEnabled' in changes || 'reminderTime' in changes
     if (affectsReminder) auth.load(true).catch(ignoreApiError)
     return saved

@@ -19,8 +19,8 @@ export function usePrivacy() {
 
   let knownVisibility: Visibility | undefined
   /**
-   * Shelves and the public link depend on the visibility of the bookcase. It may have changed on another device, so
-   * compare it in every answer.
+   * Reloads the shelves and the public link if the visibility of the bookcase has changed, since they depend on it.
+   * Every response is compared, because another device may have changed the visibility.
    */
   function trackBookcaseVisibility(settings: PrivacySettings) {
     const { shelvesVisibility } = settings

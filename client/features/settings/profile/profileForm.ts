@@ -12,7 +12,7 @@ type NamedForm = ProfileForm & { username: string }
 
 const goodreadsHost = 'goodreads.com'
 
-/** What the reader finds in the fields: handles as they are written elsewhere. */
+/** Returns the texts for the form. Links are written like on their sites, such as `@name`. */
 export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentUser): ProfileForm => ({
   displayName,
   bio: bio ?? '',
@@ -20,7 +20,7 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
   goodreads: goodreads ? `${goodreadsHost}/${goodreads}` : '',
 })
 
-/** Only what differs from before. An emptied field clears the saved value. */
+/** Returns the texts that differ from the saved ones. An empty text deletes the saved one. */
 export function changedProfileFields(form: NamedForm, savedForm: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {

@@ -12,7 +12,7 @@ import { useUsernameCheck } from './useUsernameCheck'
 
 const keepForm = restoreAfterSignIn<ProfileForm>()
 
-/** What others see of the reader. Nothing is kept before it is saved. */
+/** Form for the public profile. Changes apply after saving. */
 export function useProfileForm() {
   const auth = useAuthStore()
   const user = auth.me

@@ -33,7 +33,7 @@ export function useUsernameCheck(text: Ref<string>) {
     if (username.value === checkedName) status.value = checkedStatus
   }, checkDelayMs, { immediate: false })
 
-  // Also watch the saved username: once a name is saved, it is the reader's own and needs no check.
+  // Also watch the saved username, because a name needs no check once it is saved.
   watch([text, () => auth.me?.username], () => {
     stopCheck()
     if (username.value === auth.me?.username) {

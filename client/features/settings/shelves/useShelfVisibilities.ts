@@ -12,7 +12,7 @@ export function useShelfVisibilities() {
 
   const load = () => levels.load().catch(ui.apiError)
 
-  /** With null, the shelf follows the bookcase again. */
+  /** Changes the visibility of a shelf. With null, it has that of the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {
     const shelves = levels.value.value
     if (!shelves) return

@@ -18,11 +18,11 @@ test.each([
   [14, 1, [], '14 books, one of them in one day.'],
   [3, 8, genres('romance', 2), 'Your romance month. Three books.'],
   [2, 8, genres('solarpunk', 2), 'Two books.'],
-])('a month with %i books, the fastest in %s days, has the right headline', (books, days, found, text) => {
+])('sums up a month with %i books, the fastest in %s days, with the genres %j: %s', (books, days, found, text) => {
   expect(headline(books, days, found)).toBe(text)
 })
 
-test('German sentences begin with a capital letter', async () => {
+test('the sentences of a German headline begin with a capital letter', async () => {
   await translator.setLocale('de')
   expect(headline(2, null, genres('crime', 2))).toMatch(/^Dein Krimi.*\. Zwei Bücher\.$/)
   await translator.setLocale('en')

@@ -14,7 +14,7 @@ export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genre
     const genreKey = `stats.hero.genre.${genre}`
 
     return [
-      // Genres unknown to this version have no sentence.
+      // A genre that was added to the server after this version of the app has no sentence.
       genre && te(genreKey) ? t(genreKey) : '',
       capitalizeFirst(booksSentence(books, fastDays), locale.value),
     ].filter(Boolean)

@@ -7,12 +7,12 @@ import { renderShareCard, type CardDrawContext } from '@/components/share/engine
 import { balanceTextLines, ellipsizeText, measureTextWidth, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
-// Sizes are in units of which every picture is 360 wide.
+// Sizes are in design units. Every picture is 360 units wide.
 export const contentLeft = 24
 export const contentWidth = 312
 export const contentRight = contentLeft + contentWidth
 
-/** Part of a picture, with a height that is known before drawing. */
+/** Part of a picture. Its height must be known before drawing, to place the other parts. */
 export interface ShareBlock {
   height: number
   draw: (top: number) => void | Promise<void>
@@ -93,7 +93,7 @@ async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
   for (const [index, block] of blocks.entries()) await block.draw(offsets[index] ?? 0)
 }
 
-/** A long title is set smaller until neither it nor what stands below it runs off the picture. */
+/** Returns the title in the largest size at which it fits the width, and the other blocks fit below it. */
 function fittingTitle(context: BlockContext, text: string, maxSize: number, others: readonly ShareBlock[]): ShareBlock {
   const minSize = 18
   const otherHeight = others.reduce((sum, block) => sum + block.height + minGap, 0)
@@ -118,7 +118,7 @@ function titleOfSize({ ctx, palette }: BlockContext, text: string, size: number)
   return { block, fitsWidth: lines.every(line => ctx.measureText(line).width <= contentWidth) }
 }
 
-/** Figures side by side across the full width. They get smaller if they would touch. */
+/** Returns a row of figures across the full width. They are drawn smaller if they wouldn't fit. */
 export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
   const labelSize = 16
   const figureWidths = figures.map(({ value, label }) =>
@@ -186,7 +186,7 @@ interface BarsOptions {
   highlightedIndex?: number
 }
 
-/** Returns the widths of a slot for one label, of a bar, and of the group of bars in a slot. */
+/** Returns the widths of a slot, which has one label, of a bar, and of all bars in a slot. */
 function barWidths(bars: readonly Bar[]) {
   const slotWidth = contentWidth / bars.length
   const barsPerSlot = bars[0]?.values.length ?? 1
