@@ -14,7 +14,7 @@ interface OfSeason {
 export const factAlwaysShown: readonly string[] = ['hours', 'genres']
 
 /** Returns the highest level that was reached, or null for a badge of a season. */
-const reachedLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
+const highestLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
   season ? null : levels[level - 1] ?? null
 
 /** Returns the name of one level. */
@@ -45,9 +45,9 @@ export function newBadgesTitle(badges: readonly EarnedBadge[]): TextLabel {
 /** Returns the progress of a badge. If `fresh` is set, it names the newest level instead. */
 export function badgeStatus(badge: Achievement, fresh = false): TextLabel {
   const { season, seasonYear, earned, progress, target } = badge
-  const latest = fresh ? latestEarnedLevel(badge) : null
-  if (latest) {
-    const level = badgeTitle({ key: latest.key, season, seasonYear })
+  const newLevel = fresh ? latestEarnedLevel(badge) : null
+  if (newLevel) {
+    const level = badgeTitle({ key: newLevel.key, season, seasonYear })
     return { key: 'challenges.badges.newLevel', params: { level } }
   }
   if (isTopLevel(badge)) return { key: 'challenges.badges.earned' }
@@ -60,22 +60,24 @@ export function badgeReachedText(
   translate: TranslateText, hasText: HasText, locale: string,
   { key, family, target }: Pick<EarnedBadge, 'key' | 'family' | 'target'>,
 ): string {
-  const reached = `challenges.reached.${family}`
-  if (target > 1 && hasText(reached)) return translate(reached, { n: formatCount(target, locale) }, target)
+  const countKey = `challenges.reached.${family}`
+  if (target > 1 && hasText(countKey)) return translate(countKey, { n: formatCount(target, locale) }, target)
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
 /** Returns a line that adds something to the name of a badge, or null if there is nothing to add. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
-  if (!season && levels.length < 2) return { key: dynamicKey(`challenges.fact.${key}`) }
+  const hasOneLevel = !season && levels.length < 2
+  if (hasOneLevel) return { key: dynamicKey(`challenges.fact.${key}`) }
 
-  const reached = reachedLevel(badge)
-  if (key === 'streak') return reached && { key: dynamicKey(`challenges.line.${reached.key}`) }
+  const level = highestLevel(badge)
+  if (key === 'streak') return level && { key: dynamicKey(`challenges.line.${level.key}`) }
   if (fact === null) return null
   const n = formatCount(fact, locale)
   if (season) return { key: 'challenges.fact.season', params: { done: n, total: target }, n: target }
-  if (!factAlwaysShown.includes(key) && fact <= (reached?.target ?? 0)) return null
+  const repeatsLevel = !factAlwaysShown.includes(key) && fact <= (level?.target ?? 0)
+  if (repeatsLevel) return null
   return { key: dynamicKey(`challenges.fact.${key}`), params: { n }, n: fact }
 }
 
@@ -89,17 +91,18 @@ export interface BadgeShareTexts {
 export function badgeShareTexts(
   translate: TranslateText, hasText: HasText, locale: string, badge: Achievement,
 ): BadgeShareTexts {
-  const textOf = (label: TextLabel | null) => label && translateSeasonLabel(translate, label)
-  const fact = textOf(badgeFact(badge, locale))
+  const translateLabel = (label: TextLabel | null) => label && translateSeasonLabel(translate, label)
+  const fact = translateLabel(badgeFact(badge, locale))
   const { key, season, level, levels } = badge
 
-  const reached = reachedLevel(badge)
-  if (!reached) {
+  const earnedLevel = highestLevel(badge)
+  if (!earnedLevel) {
     const kicker = season ? translate('challenges.share.season', {}) : null
     return { kicker, title: translateSeasonLabel(translate, badgeName(badge)), fact }
   }
-  const title = badgeReachedText(translate, hasText, locale, { key: reached.key, family: key, target: reached.target })
-  const family = textOf(badgeFamilyTitle({ family: key, levels: levels.length, season }))
+  const { key: levelKey, target } = earnedLevel
+  const title = badgeReachedText(translate, hasText, locale, { key: levelKey, family: key, target })
+  const family = translateLabel(badgeFamilyTitle({ family: key, levels: levels.length, season }))
   if (!family) return { kicker: null, title, fact }
 
   const kickerKey = family === title ? 'challenges.share.level' : 'challenges.badges.levelOf'

@@ -9,42 +9,45 @@ export const badgeProgress = ({ progress, target }: Pick<Achievement, 'progress'
 
 export const isTopLevel = ({ level, levels }: Pick<Achievement, 'level' | 'levels'>): boolean => level >= levels.length
 
+const isAlmostEarned = (badge: Achievement): boolean =>
+  !isTopLevel(badge) && badge.progress > 0 && badgeProgress(badge) >= 0.4
+
 export function filterBadges(badges: Achievement[], filter: BadgeFilter): Achievement[] {
   switch (filter) {
     case 'earned': return badges.filter(badge => badge.earned)
-    case 'almost': return badges
-      .filter(badge => !isTopLevel(badge) && badge.progress > 0 && badgeProgress(badge) >= 0.4)
-      .sort((a, b) => badgeProgress(b) - badgeProgress(a))
+    case 'almost': return badges.filter(isAlmostEarned).sort((a, b) => badgeProgress(b) - badgeProgress(a))
     default: return badges
   }
 }
 
 /** Returns the first entry with the greatest value, and ignores entries without a value. */
-function greatest<Entry, Value extends string | number>(
+function entryWithMaximum<Entry, Value extends string | number>(
   entries: readonly Entry[], valueOf: (entry: Entry) => Value | null | undefined,
 ): Entry | null {
-  let best: { entry: Entry, value: Value } | null = null
+  let maximum: { entry: Entry, value: Value } | null = null
   for (const entry of entries) {
     const value = valueOf(entry)
-    if (value != null && (!best || value > best.value)) best = { entry, value }
+    if (value == null) continue
+    if (!maximum || value > maximum.value) maximum = { entry, value }
   }
-  return best?.entry ?? null
+  return maximum?.entry ?? null
 }
 
 export const latestEarnedLevel = ({ levels }: Pick<Achievement, 'levels'>): AchievementLevel | null =>
-  greatest(levels, level => level.earnedAt)
+  entryWithMaximum(levels, level => level.earnedAt)
 
 /** Returns the key of the latest badge that the reader hasn't seen yet. */
-export function newestFreshBadge(badges: readonly Achievement[], fresh: ReadonlySet<string>): string | null {
-  const unseen = badges.filter(({ key }) => fresh.has(key))
-  return greatest(unseen, badge => latestEarnedLevel(badge)?.earnedAt)?.key ?? null
+export function newestFreshBadge(badges: readonly Achievement[], freshKeys: ReadonlySet<string>): string | null {
+  const unseenBadges = badges.filter(({ key }) => freshKeys.has(key))
+  return entryWithMaximum(unseenBadges, badge => latestEarnedLevel(badge)?.earnedAt)?.key ?? null
 }
 
 /** Keeps only the highest level of each badge family. */
 export function topLevelPerFamily(badges: readonly EarnedBadge[]): EarnedBadge[] {
-  const top = new Map<string, EarnedBadge>()
+  const badgeByFamily = new Map<string, EarnedBadge>()
   for (const badge of badges) {
-    if (badge.level > (top.get(badge.family)?.level ?? 0)) top.set(badge.family, badge)
+    const highestLevel = badgeByFamily.get(badge.family)?.level ?? 0
+    if (badge.level > highestLevel) badgeByFamily.set(badge.family, badge)
   }
-  return [...top.values()]
+  return [...badgeByFamily.values()]
 }

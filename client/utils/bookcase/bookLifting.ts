@@ -1,25 +1,25 @@
-const swipeDistance = 8
-const liftDelay = 400
+const swipeDistancePx = 8
+const liftDelayMs = 400
 
 /** Classifies a touch on a book: a swipe between cases, lifting the book, or still undecided. */
 export function classifyPress(elapsedMs: number, dx: number, dy: number): 'swipe' | 'lift' | 'pending' {
-  if (Math.hypot(dx, dy) >= swipeDistance) return 'swipe'
-  return elapsedMs >= liftDelay ? 'lift' : 'pending'
+  if (Math.hypot(dx, dy) >= swipeDistancePx) return 'swipe'
+  return elapsedMs >= liftDelayMs ? 'lift' : 'pending'
 }
 
 export type EdgeSide = -1 | 0 | 1
 
-const edgeWidth = 28
+const edgeWidthPx = 28
 
 /** Returns the edge of the bookcase at which a lifted book is held, or 0. */
 export function edgeZone(coordinate: number, start: number, end: number): EdgeSide {
   if (coordinate < start || coordinate > end) return 0
-  if (coordinate <= start + edgeWidth) return -1
-  return coordinate >= end - edgeWidth ? 1 : 0
+  if (coordinate <= start + edgeWidthPx) return -1
+  return coordinate >= end - edgeWidthPx ? 1 : 0
 }
 
-const firstStep = 500
-const nextStep = 700
+const firstStepDelayMs = 500
+const nextStepDelayMs = 700
 
 /** Turns to the next case repeatedly while a lifted book is held at an edge. */
 export function createEdgePager(step: (side: -1 | 1) => void) {
@@ -28,16 +28,16 @@ export function createEdgePager(step: (side: -1 | 1) => void) {
 
   return {
     get side() { return side },
-    set(next: EdgeSide) {
-      if (next === side) return
+    set(newSide: EdgeSide) {
+      if (newSide === side) return
       clearTimeout(timer)
-      side = next
-      if (next === 0) return
-      const turn = () => {
-        timer = setTimeout(turn, nextStep)
-        step(next)
+      side = newSide
+      if (newSide === 0) return
+      const stepRepeatedly = () => {
+        timer = setTimeout(stepRepeatedly, nextStepDelayMs)
+        step(newSide)
       }
-      timer = setTimeout(turn, firstStep)
+      timer = setTimeout(stepRepeatedly, firstStepDelayMs)
     },
   }
 }

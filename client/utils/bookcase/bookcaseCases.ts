@@ -32,9 +32,10 @@ export function buildCases(
   caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
   if (sort !== 'manual' || !visible.length) return splitIntoCases(visible, skin, showDecor, caseOrder, sort)
-  const shown = visible.length < all.length ? new Set(visible.map(({ id }) => id)) : null
-  return manualCases(manualSlotOrder(all), skin, showDecor)
-    .filter(({ books }) => books.some(({ book }) => !shown || shown.has(book.id)))
+  const hasHiddenBooks = visible.length < all.length
+  const visibleIds = hasHiddenBooks ? new Set(visible.map(({ id }) => id)) : null
+  const isVisible = ({ book }: PlacedBook) => !visibleIds || visibleIds.has(book.id)
+  return manualCases(manualSlotOrder(all), skin, showDecor).filter(({ books }) => books.some(isVisible))
 }
 
 /** Splits sorted books into cases. "Oldest first" reverses the books if sorted by date, otherwise only the cases. */
@@ -43,34 +44,35 @@ export function splitIntoCases(
 ): CasePage[] {
   const slots = caseSlots(skin, showDecor)
   const reverseBooks = caseOrder === 'oldest' && sort === 'date'
-  const runs = cut(reverseBooks ? oldestFirst(sorted) : sorted, slots.length)
-  if (caseOrder === 'oldest' && !reverseBooks) runs.reverse()
-  return runs.map((run, index) => fillCase(index, run, slots))
+  const booksByCase = splitByCase(reverseBooks ? oldestFirst(sorted) : sorted, slots.length)
+  if (caseOrder === 'oldest' && !reverseBooks) booksByCase.reverse()
+  return booksByCase.map((books, index) => fillCase(index, books, slots))
 }
 
 /** Reverses the order, but keeps books without a date at the end. */
 function oldestFirst(newestFirst: readonly UserBook[]): UserBook[] {
-  const dated = newestFirst.findLastIndex(({ status, finishedOn }) => status !== 'read' || finishedOn) + 1
-  return [...newestFirst.slice(0, dated).reverse(), ...newestFirst.slice(dated).reverse()]
+  const datedCount = newestFirst.findLastIndex(({ status, finishedOn }) => status !== 'read' || finishedOn) + 1
+  return [...newestFirst.slice(0, datedCount).reverse(), ...newestFirst.slice(datedCount).reverse()]
 }
 
 export function manualCases(layout: FlatLayout<UserBook>, skin: SkinId, showDecor: boolean): CasePage[] {
   const slots = caseSlots(skin, showDecor)
-  return cut(layout, slots.length).map((places, index) => fillCase(index, places, slots))
+  return splitByCase(layout, slots.length).map((books, index) => fillCase(index, books, slots))
 }
 
 export const manualCaseCount = (layout: readonly unknown[], slotsPerCase: number): number =>
   Math.max(1, Math.ceil(layout.length / slotsPerCase))
 
-function cut<Place>(places: readonly Place[], size: number): Place[][] {
-  return Array.from({ length: manualCaseCount(places, size) }, (_, i) => places.slice(i * size, (i + 1) * size))
+function splitByCase<Entry>(layout: readonly Entry[], slotsPerCase: number): Entry[][] {
+  return Array.from({ length: manualCaseCount(layout, slotsPerCase) }, (_, caseIndex) =>
+    layout.slice(caseIndex * slotsPerCase, (caseIndex + 1) * slotsPerCase))
 }
 
-function fillCase(index: number, booksByPlace: FlatLayout<UserBook>, slots: number[]): CasePage {
+function fillCase(index: number, caseLayout: FlatLayout<UserBook>, slots: number[]): CasePage {
   const books: CasePage['books'] = []
   const shelves: CasePage['shelves'] = [[], [], []]
-  booksByPlace.forEach((book, place) => {
-    const slot = slots[place]
+  caseLayout.forEach((book, layoutIndex) => {
+    const slot = slots[layoutIndex]
     if (!book || slot === undefined) return
     books.push({ book, slot })
     shelves[shelfOfSlot(slot)]?.push(book)
@@ -86,22 +88,22 @@ export function casesToLayout(
   cases: readonly CasePage[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
 ): FlatLayout<UserBook> {
   const slots = caseSlots(skin, showDecor)
-  const places: UserBook[] = []
-  const shown = new Set<Id>()
+  const layout: UserBook[] = []
+  const visibleIds = new Set<Id>()
   for (const { index, books } of cases) {
     for (const { book, slot } of books) {
-      places[index * slots.length + slots.indexOf(slot)] = book
-      shown.add(book.id)
+      layout[index * slots.length + slots.indexOf(slot)] = book
+      visibleIds.add(book.id)
     }
   }
 
-  let free = 0
-  for (const item of items) {
-    if (shown.has(item.id)) continue
-    while (places[free]) free++
-    places[free] = item
+  const hiddenBooks = items.filter(({ id }) => !visibleIds.has(id))
+  let freeIndex = 0
+  for (const book of hiddenBooks) {
+    while (layout[freeIndex]) freeIndex++
+    layout[freeIndex] = book
   }
-  return Array.from(places, book => book ?? null)
+  return Array.from(layout, book => book ?? null)
 }
 
 export function withoutIds<Item extends { id: Id }>(items: Item[], ids?: ReadonlySet<Id> | null): Item[] {
@@ -121,7 +123,8 @@ export function caseDateLabel(
   const months = [first, last].flatMap(item => shelfDateKey(item, tab)?.slice(0, 7) ?? [])
   const [earliest, latest] = months.toSorted()
   if (!earliest || !latest) return null
-  if (addMonths(earliest, 12) <= latest) return months.map(month => month.slice(0, 4)).join(' – ')
+  const areYearsApart = addMonths(earliest, 12) <= latest
+  if (areYearsApart) return months.map(month => month.slice(0, 4)).join(' – ')
 
   const label = earliest === latest
     ? monthName(latest, locale, 'long')

@@ -10,7 +10,7 @@ export const plateInk = '#4A2E0A'
 /** Width of a case on a 390 px screen. The text on name plates and the corners scale relative to it. */
 export const referenceCaseWidth = 358
 
-const widestFreeCase = 398
+const maxCaseWidth = 398
 
 export const caseImageUrl = (skin: SkinId) => `/img/kast/${skin}-2.jpg`
 export const caseThumbUrl = (skin: SkinId) => `/img/kast/thumb/${skin}-2.jpg`
@@ -24,7 +24,7 @@ export function usableSlots({ slots }: SkinGeometry, showDecor: boolean): number
 export const caseCoverWidth = (caseWidth: number) => Math.ceil(0.14 * caseWidth)
 
 export function caseSize(maxWidth: number, maxHeight?: number) {
-  const limit = maxHeight === undefined ? widestFreeCase : maxHeight / caseAspectRatio
+  const limit = maxHeight === undefined ? maxCaseWidth : maxHeight / caseAspectRatio
   const w = Math.max(0, Math.floor(Math.min(limit, maxWidth)))
   return { w, h: Math.round(w * caseAspectRatio) }
 }
@@ -32,11 +32,17 @@ export function caseSize(maxWidth: number, maxHeight?: number) {
 /** Calculates the width of a case in advance, so that its covers can be preloaded before the page exists. */
 export function caseWidthForWindow(width: number, height: number): number {
   switch (screenClassOf(width)) {
-    case 'phone':
-      return caseSize(Math.min(width, 430) - 32).w
-    case 'tablet':
-      return caseSize(Math.min(690, width - 80 - 64), height - 228).w
-    case 'wide':
-      return caseSize(width - 240 - 80 - 352, height - 56).w
+    case 'phone': {
+      const [maxPageWidth, margins] = [430, 32]
+      return caseSize(Math.min(width, maxPageWidth) - margins).w
+    }
+    case 'tablet': {
+      const [navigationWidth, margins, maxPageWidth, otherHeight] = [80, 64, 690, 228]
+      return caseSize(Math.min(maxPageWidth, width - navigationWidth - margins), height - otherHeight).w
+    }
+    case 'wide': {
+      const [navigationWidth, margins, columnBesideCase, otherHeight] = [240, 80, 352, 56]
+      return caseSize(width - navigationWidth - margins - columnBesideCase, height - otherHeight).w
+    }
   }
 }

@@ -26,8 +26,8 @@ export function slotPosition(skin: SkinId, showDecor: boolean, index: number): {
   const slots = caseSlots(skin, showDecor)
   const [caseIndex, slot] = caseAndSlot(slots, index)
   const shelf = shelfOfSlot(slot)
-  const onShelf = slots.filter(other => shelfOfSlot(other) === shelf)
-  return { c: caseIndex + 1, s: shelf + 1, p: onShelf.indexOf(slot) + 1 }
+  const slotsOnShelf = slots.filter(other => shelfOfSlot(other) === shelf)
+  return { c: caseIndex + 1, s: shelf + 1, p: slotsOnShelf.indexOf(slot) + 1 }
 }
 
 export type Direction = 'left' | 'right' | 'up' | 'down'
@@ -37,20 +37,21 @@ export function slotNeighbour(
   skin: SkinId, showDecor: boolean, index: number, direction: Direction, caseCount: number,
 ): number | null {
   const slots = caseSlots(skin, showDecor)
+  const step = direction === 'left' || direction === 'up' ? -1 : 1
   if (direction === 'left' || direction === 'right') {
-    const next = index + (direction === 'left' ? -1 : 1)
-    return next >= 0 && next < caseCount * slots.length ? next : null
+    const newIndex = index + step
+    return newIndex >= 0 && newIndex < caseCount * slots.length ? newIndex : null
   }
 
-  // The shelf below the bottom one is the top shelf of the next case.
+  // The shelves are numbered over all cases: the one below the bottom shelf is the top shelf of the next case.
   const [caseIndex, slot] = caseAndSlot(slots, index)
-  const shelf = caseIndex * shelvesPerCase + shelfOfSlot(slot) + (direction === 'up' ? -1 : 1)
-  if (shelf < 0 || shelf >= caseCount * shelvesPerCase) return null
+  const newShelf = caseIndex * shelvesPerCase + shelfOfSlot(slot) + step
+  if (newShelf < 0 || newShelf >= caseCount * shelvesPerCase) return null
 
   const { x } = centreOf(skin, slot)
-  const candidates = slots.filter(other => shelfOfSlot(other) === shelf % shelvesPerCase)
-  const target = closest(candidates, other => Math.abs(centreOf(skin, other).x - x))
-  return layoutIndex(skin, showDecor, Math.floor(shelf / shelvesPerCase), target)
+  const slotsOnShelf = slots.filter(other => shelfOfSlot(other) === newShelf % shelvesPerCase)
+  const newSlot = closest(slotsOnShelf, other => Math.abs(centreOf(skin, other).x - x))
+  return layoutIndex(skin, showDecor, Math.floor(newShelf / shelvesPerCase), newSlot)
 }
 
 /** Returns the slot whose centre is closest to a point, given in percent of the picture. */

@@ -17,12 +17,12 @@ export function shelfKey({ key, id, ref }: Pick<ShelfEntry, 'key' | 'id' | 'ref'
 
 /** Converts a book of a shared bookcase, as signed-in readers see it, for the bookcase components. */
 export const shelfItemUserBook = (item: MemberItem, index: number): UserBook =>
-  placeholder(item, `s${index}`, item.book)
+  toUserBook(item, `s${index}`, item.book)
 
 /** Converts a book of a shared bookcase, as guests see it. Its cover is requested by its index in the list. */
 export function publicItemUserBook(item: PublicItem, index: number, token?: string | null): UserBook {
   const version = item.coverVersion ? `?v=${item.coverVersion}` : ''
-  return placeholder(item, `p${index}`, {
+  return toUserBook(item, `p${index}`, {
     id: `p${index}`,
     title: item.title,
     authors: item.author ? [{ id: '', name: item.author }] : [],
@@ -37,9 +37,9 @@ export function publicItemUserBook(item: PublicItem, index: number, token?: stri
   })
 }
 
-function placeholder(item: PublicItem | MemberItem, id: string, book: Book): UserBook {
+function toUserBook(item: PublicItem | MemberItem, id: string, book: Book): UserBook {
   // Use midnight in the reader's time zone, since in another one it may still be the previous month.
-  const added = parseDayKey(item.addedMonth).toISOString()
+  const addedAt = parseDayKey(item.addedMonth).toISOString()
   return {
     id,
     book,
@@ -61,7 +61,7 @@ function placeholder(item: PublicItem | MemberItem, id: string, book: Book): Use
     minutesTotal: 0,
     secondsPerPage: null,
     lastReadAt: null,
-    createdAt: added,
-    updatedAt: added,
+    createdAt: addedAt,
+    updatedAt: addedAt,
   }
 }

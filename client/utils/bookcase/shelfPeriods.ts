@@ -20,7 +20,9 @@ export function shelfDateKey(book: DatedBook, tab: string): Day | null {
     case 'reading': return startedOn ?? localDay(createdAt)
     case 'tbr': return localDay(createdAt)
     case 'dnf': return localDay(updatedAt)
-    default: return finishedOn ?? (status === 'read' ? null : startedOn ?? localDay(createdAt))
+    default:
+      if (finishedOn || status === 'read') return finishedOn
+      return startedOn ?? localDay(createdAt)
   }
 }
 

@@ -8,23 +8,24 @@ import { genreKeys } from '../books/vocabularies'
 import { coverBackground } from '../covers/coverArt'
 import { shelfDateKey } from './shelfPeriods'
 
-const behindAllDays = '0000-00-00'
+const beforeAllDays = '0000-00-00'
 
 /** Sorts the books of a shelf. Equal books keep their order. */
 export function sortShelfBooks(
   items: readonly UserBook[], sort: ShelfSort, tab: string, skin: SkinId, locale: Locale,
 ): UserBook[] {
-  const dateKey = (item: UserBook) => {
+  const dateSortKey = (item: UserBook) => {
     const day = shelfDateKey(item, tab)
-    return day ? day + item.updatedAt : behindAllDays + item.createdAt
+    return day ? day + item.updatedAt : beforeAllDays + item.createdAt
   }
+  const ratingSortKey = (item: UserBook) => (item.rating ?? 0).toFixed(1) + dateSortKey(item)
   switch (sort) {
     case 'alpha': return sortedByText(items, locale)
-    case 'stars': return sortedBy(items, item => (item.rating ?? 0).toFixed(1) + dateKey(item), 'descending')
+    case 'stars': return sortedBy(items, ratingSortKey, 'descending')
     case 'genre': return sortedBy(sortedByText(items, locale), genreRank)
     case 'color': return sortedBy(items, item => colourRank(item, skin))
     case 'manual': return manualSlotOrder(items).filter(item => item !== null)
-    default: return sortedBy(items, dateKey, 'descending')
+    default: return sortedBy(items, dateSortKey, 'descending')
   }
 }
 
@@ -35,10 +36,13 @@ export function sortShelfBooks(
 export function sortedBy<Item, Key extends string | number>(
   items: readonly Item[], keyOf: (item: Item) => Key, direction: 'ascending' | 'descending' = 'ascending',
 ): Item[] {
-  const after = direction === 'ascending' ? 1 : -1
+  const largerKeyOrder = direction === 'ascending' ? 1 : -1
   return items
     .map(item => ({ item, key: keyOf(toRaw(item)) }))
-    .sort((a, b) => a.key === b.key ? 0 : a.key > b.key ? after : -after)
+    .sort((a, b) => {
+      if (a.key === b.key) return 0
+      return a.key > b.key ? largerKeyOrder : -largerKeyOrder
+    })
     .map(({ item }) => item)
 }
 
@@ -48,8 +52,8 @@ export function sortedByText(
 ): UserBook[] {
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
   // Comparing with language rules is slow. A list that is roughly sorted needs far fewer comparisons.
-  const named = items.map((item, index) => ({ item, index, text: textOf(toRaw(item)) }))
-  return sortedBy(named, ({ text }) => text.toLowerCase())
+  const entries = items.map((item, index) => ({ item, index, text: textOf(toRaw(item)) }))
+  return sortedBy(entries, ({ text }) => text.toLowerCase())
     .sort((a, b) => compare(a.text, b.text) || a.index - b.index)
     .map(({ item }) => item)
 }
@@ -62,6 +66,8 @@ function genreRank({ genres }: UserBook): number {
 
 /** Sort key of a cover colour: from red to violet, the lighter ones of a hue first, and greys last. */
 function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
-  const { h, s, l } = hexToHsl(coverBackground(book.title, coverColor, skin))
-  return s < 0.12 ? 1000 + (1 - l) : h + (1 - l) * 0.5
+  const { h: hue, s: saturation, l: lightness } = hexToHsl(coverBackground(book.title, coverColor, skin))
+  const darkness = 1 - lightness
+  const isGrey = saturation < 0.12
+  return isGrey ? 1000 + darkness : hue + darkness * 0.5
 }

@@ -2,9 +2,9 @@ import type { ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 
 /** The size limit of the server, minus some space for the rest of the request. */
-const largestFile = 2 * 1024 * 1024 - 4096
+const maxFileBytes = 2 * 1024 * 1024 - 4096
 
-export const isImportTooLarge = (bytes: number) => bytes > largestFile
+export const isImportTooLarge = (bytes: number) => bytes > maxFileBytes
 
 /**
  * Decodes an import file. Spreadsheets often save files in an older encoding than UTF-8: Windows-1252, in Poland
@@ -14,10 +14,11 @@ export function decodeText(bytes: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    const polish = new TextDecoder('windows-1250').decode(bytes)
-    if (misreadMac.test(polish)) return new TextDecoder('macintosh').decode(bytes)
-    const count = (letters: RegExp) => polish.match(letters)?.length ?? 0
-    return count(surelyPolish) > count(misreadWestern) ? polish : new TextDecoder('windows-1252').decode(bytes)
+    const polishText = new TextDecoder('windows-1250').decode(bytes)
+    if (misreadMac.test(polishText)) return new TextDecoder('macintosh').decode(bytes)
+    const countMatches = (letters: RegExp) => polishText.match(letters)?.length ?? 0
+    const isPolish = countMatches(surelyPolish) > countMatches(misreadWestern)
+    return isPolish ? polishText : new TextDecoder('windows-1252').decode(bytes)
   }
 }
 
@@ -55,12 +56,13 @@ export interface RetrySummary {
 }
 
 export function importRetrySummary(jobs: readonly RetryingJob[], now = new Date()): RetrySummary | null {
-  const waiting = jobs.filter(job => job.status === 'retrying' && job.retrying > 0)
-  if (waiting.length === 0) return null
-  const attempts = waiting.map(job => job.nextAttemptAt ? Date.parse(job.nextAttemptAt) : Number.NaN)
-  const next = Math.min(...attempts)
+  const retryingJobs = jobs.filter(job => job.status === 'retrying' && job.retrying > 0)
+  if (retryingJobs.length === 0) return null
+  const attemptTimes = retryingJobs.flatMap(job => job.nextAttemptAt ? Date.parse(job.nextAttemptAt) : [])
+  const areAllTimesKnown = attemptTimes.length === retryingJobs.length
+  const nextTime = Math.min(...attemptTimes)
   return {
-    n: waiting.reduce((sum, job) => sum + job.retrying, 0),
-    next: next > now.getTime() ? new Date(next) : null,
+    n: retryingJobs.reduce((sum, job) => sum + job.retrying, 0),
+    next: areAllTimesKnown && nextTime > now.getTime() ? new Date(nextTime) : null,
   }
 }

@@ -3,9 +3,10 @@ import type { Book, Id } from '@contract/records'
 
 /** Adds a search to the front of the recent ones, and removes the same text in other capitals. */
 export function addRecentSearch(list: string[], text: string, max = 6): string[] {
-  const added = text.trim()
-  if (added.length < 2) return list
-  return [added, ...list.filter(other => other.toLowerCase() !== added.toLowerCase())].slice(0, max)
+  const newSearch = text.trim()
+  if (newSearch.length < 2) return list
+  const otherSearches = list.filter(search => search.toLowerCase() !== newSearch.toLowerCase())
+  return [newSearch, ...otherSearches].slice(0, max)
 }
 
 export interface FoundAuthor {
@@ -19,16 +20,16 @@ export interface FoundAuthor {
 
 /** Returns the authors with the most results. */
 export function topAuthors(results: readonly Book[], max = 3): FoundAuthor[] {
-  const found = new Map<Id, FoundAuthor>()
+  const authorById = new Map<Id, FoundAuthor>()
   for (const { authors, myStatus } of results) {
     for (const { id, name } of authors) {
-      const author = found.get(id) ?? { id, name, books: 0, inShelf: 0 }
+      const author = authorById.get(id) ?? { id, name, books: 0, inShelf: 0 }
       author.books++
       if (myStatus) author.inShelf++
-      found.set(id, author)
+      authorById.set(id, author)
     }
   }
-  return [...found.values()].sort((a, b) => b.books - a.books).slice(0, max)
+  return [...authorById.values()].sort((a, b) => b.books - a.books).slice(0, max)
 }
 
 /** Returns the query of a search page. The book beside the results stays open as long as the text is the same. */

@@ -2,7 +2,7 @@
 export async function copyText(text: string) {
   if ('clipboard' in navigator) return navigator.clipboard.writeText(text)
 
-  const focused = document.activeElement
+  const focusedElement = document.activeElement
   const field = document.createElement('textarea')
   field.value = text
   field.readOnly = true // Don't open the on-screen keyboard.
@@ -11,6 +11,6 @@ export async function copyText(text: string) {
   field.select()
   const isCopied = document.execCommand('copy')
   field.remove()
-  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  if (focusedElement instanceof HTMLElement) focusedElement.focus({ preventScroll: true })
   if (!isCopied) throw new Error('Nothing was copied.')
 }

@@ -23,17 +23,20 @@ export function base64ByteLength(text: string): number {
 /** Converts a picture to a base64 JPEG, and keeps its proportions. */
 export async function encodePhotoJpeg(file: Blob, longSide = 1280, budget = defaultBudget): Promise<string> {
   const bitmap = await loadScaledImage(file, longSide)
-  const whole = { x: 0, y: 0, width: bitmap.width, height: bitmap.height }
-  return toJpeg(drawOnce(bitmap, whole, fitLongSide(bitmap.width, bitmap.height, longSide)), 0.82, budget)
+  const wholePicture = { x: 0, y: 0, width: bitmap.width, height: bitmap.height }
+  const canvas = drawAndClose(bitmap, wholePicture, fitLongSide(bitmap.width, bitmap.height, longSide))
+  return toJpeg(canvas, 0.82, budget)
 }
 
 /** Converts the square in the middle of a picture to a base64 JPEG. */
 export async function encodeSquareJpeg(file: Blob, side = 512, budget = defaultBudget): Promise<string> {
   // The square is only a part of the picture, so load more pixels than the result has.
   const bitmap = await loadScaledImage(file, side * 3)
-  const cut = Math.min(bitmap.width, bitmap.height)
-  const middle = { x: (bitmap.width - cut) / 2, y: (bitmap.height - cut) / 2, width: cut, height: cut }
-  return toJpeg(drawOnce(bitmap, middle, { width: side, height: side }), 0.85, budget)
+  const shortSide = Math.min(bitmap.width, bitmap.height)
+  const square = {
+    x: (bitmap.width - shortSide) / 2, y: (bitmap.height - shortSide) / 2, width: shortSide, height: shortSide,
+  }
+  return toJpeg(drawAndClose(bitmap, square, { width: side, height: side }), 0.85, budget)
 }
 
 /** Loads a picture at a reduced size to save memory, or at its full size if the browser can't reduce it. */
@@ -48,12 +51,13 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
     // createImageBitmap returns an empty picture for an SVG without a size.
     if (file.type !== 'image/svg+xml') {
       const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
-      if (bitmap.width === width && bitmap.height === height) return bitmap
+      const hasRequestedSize = bitmap.width === width && bitmap.height === height
+      if (hasRequestedSize) return bitmap
       // Some web views ignore the requested size.
       bitmap.close()
     }
-    const whole = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
-    return await createImageBitmap(draw(image, whole, { width, height }))
+    const wholePicture = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
+    return await createImageBitmap(drawPart(image, wholePicture, { width, height }))
   } catch {
     return await createImageBitmap(file).catch(cause => {
       // The browser's own error has a `code`, so callers would mistake it for an API error.
@@ -64,15 +68,15 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
   }
 }
 
-function drawOnce(bitmap: ImageBitmap, part: Size & { x: number, y: number }, size: Size) {
+function drawAndClose(bitmap: ImageBitmap, part: Size & { x: number, y: number }, size: Size) {
   try {
-    return draw(bitmap, part, size)
+    return drawPart(bitmap, part, size)
   } finally {
     bitmap.close()
   }
 }
 
-function draw(source: CanvasImageSource, part: Size & { x: number, y: number }, { width, height }: Size) {
+function drawPart(source: CanvasImageSource, part: Size & { x: number, y: number }, { width, height }: Size) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   if (!context) throw new Error('canvas 2d not available')
@@ -86,10 +90,10 @@ function draw(source: CanvasImageSource, part: Size & { x: number, y: number }, 
 
 /** Converts to JPEG with the best quality that fits the budget, or with the lowest one if none does. */
 function toJpeg(canvas: HTMLCanvasElement, bestQuality: number, budget: number): string {
-  let text = ''
+  let base64 = ''
   for (const quality of [bestQuality, 0.7, 0.55, 0.4]) {
-    text = canvas.toDataURL('image/jpeg', quality).split(',')[1] ?? ''
-    if (base64ByteLength(text) <= budget) break
+    base64 = canvas.toDataURL('image/jpeg', quality).split(',')[1] ?? ''
+    if (base64ByteLength(base64) <= budget) break
   }
-  return text
+  return base64
 }

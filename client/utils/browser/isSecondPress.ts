@@ -1,5 +1,5 @@
-/** Maximum milliseconds and pixels between the two touches of a double press. */
-const [soon, near] = [500, 24]
+/** Maximum time and distance between the two touches of a double press. */
+const [maxDelayMs, maxDistancePx] = [500, 24]
 
 interface Press {
   x: number
@@ -16,7 +16,9 @@ let press: Press | null = null
 
 if (typeof window !== 'undefined') {
   window.addEventListener('pointerdown', ({ clientX: x, clientY: y, timeStamp: at, pointerType }) => {
-    const isSecond = !!press?.clicks && at - press.at <= soon && Math.hypot(x - press.x, y - press.y) <= near
+    const isSecond = !!press?.clicks
+      && at - press.at <= maxDelayMs
+      && Math.hypot(x - press.x, y - press.y) <= maxDistancePx
     press = { x, y, at, byFinger: pointerType !== 'mouse', isSecond, clicks: 0 }
   }, { capture: true })
   window.addEventListener('click', () => { if (press) press.clicks++ }, { capture: true })

@@ -13,7 +13,9 @@ export const encodeQuery = (values: QueryValues): string => String(new URLSearch
 
 export function withQuery(path: string, values: QueryValues): string {
   const query = encodeQuery(values)
-  return query ? `${path}${path.includes('?') ? '&' : '?'}${query}` : path
+  if (!query) return path
+  const separator = path.includes('?') ? '&' : '?'
+  return path + separator + query
 }
 
 export function splitPathQuery(text: string): { path: string, query: Record<string, string> } {

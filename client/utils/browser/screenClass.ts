@@ -11,16 +11,16 @@ export function screenClassOf(width: number): ScreenClass {
 }
 
 const screenClass = ref<ScreenClass>('phone')
-let following = false
+let isFollowing = false
 
 /** Returns the size class of the window. All callers share one value. */
 export function useScreenClass() {
-  if (!following && typeof window !== 'undefined') follow()
+  if (!isFollowing && typeof window !== 'undefined') followWindowWidth()
   return readonly(screenClass)
 }
 
-function follow() {
-  following = true
+function followWindowWidth() {
+  isFollowing = true
   const update = () => { screenClass.value = screenClassOf(window.innerWidth) }
   for (const width of [tabletFrom, wideFrom]) {
     window.matchMedia(`(min-width: ${width}px)`).addEventListener('change', update)

@@ -13,8 +13,9 @@ export const settingsSplit: InjectionKey<Readonly<Ref<boolean>>> = Symbol('setti
 
 /** Returns the row of the settings list to which a page belongs. */
 export function splitDetailPath(path: string): string {
-  const bare = path.length > 1 ? path.replace(/\/$/, '') : path
-  return bare === '/settings' || privacyDetailPaths.includes(bare) ? splitDefaultPath : bare
+  const normalizedPath = path.length > 1 ? path.replace(/\/$/, '') : path
+  const belongsToPrivacy = normalizedPath === '/settings' || privacyDetailPaths.includes(normalizedPath)
+  return belongsToPrivacy ? splitDefaultPath : normalizedPath
 }
 
 /** Whether a page can be shown beside the list. The preview of the bookcase needs the whole width. */

@@ -1,14 +1,14 @@
 // Access to local storage. If it is full or blocked, values are kept in memory until the page is closed.
 
 /** Values that couldn't be stored, until another window writes newer ones. */
-const unkept = new Map<string, string>()
+const unstoredTexts = new Map<string, string>()
 if (typeof window !== 'undefined') {
-  window.addEventListener('storage', ({ key }) => { if (key) unkept.delete(key) })
+  window.addEventListener('storage', ({ key }) => { if (key) unstoredTexts.delete(key) })
 }
 
 export function readStoredText(key: string): string | null {
   try {
-    return unkept.get(key) ?? localStorage.getItem(key)
+    return unstoredTexts.get(key) ?? localStorage.getItem(key)
   } catch {
     return null
   }
@@ -16,7 +16,7 @@ export function readStoredText(key: string): string | null {
 
 /** Null removes the entry. */
 export function writeStoredText(key: string, text: string | null) {
-  unkept.delete(key)
+  unstoredTexts.delete(key)
   try {
     if (text === null) localStorage.removeItem(key)
     else localStorage.setItem(key, text)
@@ -24,7 +24,7 @@ export function writeStoredText(key: string, text: string | null) {
     if (text === null) return
     // Remove the old value, or a stopped session would run again after a reload.
     writeStoredText(key, null)
-    unkept.set(key, text)
+    unstoredTexts.set(key, text)
   }
 }
 
@@ -43,7 +43,7 @@ export function writeStoredJson(key: string, value: unknown) {
 }
 
 export function storedKeys(prefix: string): string[] {
-  const keys = [...unkept.keys()]
+  const keys = [...unstoredTexts.keys()]
   try {
     keys.push(...Object.keys(localStorage))
   } catch {

@@ -47,13 +47,16 @@ export function challengeSubtitle(
 export function countForecast(
   { onTrack, forecast, ahead }: Pick<CountPart, 'onTrack' | 'forecast' | 'ahead'>,
 ): { title: TextLabel, sub: TextLabel } {
-  const sub: TextLabel = ahead > 0 ? { key: 'challenges.count.ahead', n: ahead }
-    : ahead < 0 ? { key: 'challenges.count.behind', n: -ahead }
-      : { key: 'challenges.count.exact' }
   return {
     title: { key: onTrack ? 'challenges.count.onTrackFor' : 'challenges.count.headingFor', params: { n: forecast } },
-    sub,
+    sub: scheduleText(ahead),
   }
+}
+
+function scheduleText(booksAhead: number): TextLabel {
+  if (booksAhead > 0) return { key: 'challenges.count.ahead', n: booksAhead }
+  if (booksAhead < 0) return { key: 'challenges.count.behind', n: -booksAhead }
+  return { key: 'challenges.count.exact' }
 }
 
 export const seasonTaskTitle = ({ key, target }: Pick<SeasonTask, 'key' | 'target'>): TextLabel =>
@@ -85,11 +88,11 @@ export function participantsSummary(
   locale: Locale,
   formatCount = (done: number, total: number) => `${done}/${total}`,
 ): { names: string, count: number, detail: string } {
-  const shown = participants.slice(0, 3)
+  const namedParticipants = participants.slice(0, 3)
   return {
-    names: joinNames(shown.map(({ user }) => user.displayName), locale),
+    names: joinNames(namedParticipants.map(({ user }) => user.displayName), locale),
     count: participants.length,
-    detail: shown.map(({ user, done, total }) => `${user.displayName} ${formatCount(done, total)}`).join(' · '),
+    detail: namedParticipants.map(({ user, done, total }) => `${user.displayName} ${formatCount(done, total)}`).join(' · '),
   }
 }
 

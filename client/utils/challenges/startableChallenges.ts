@@ -12,8 +12,9 @@ export function startableChallenges(
   available: readonly ChallengeKind[], active: readonly Pick<ChallengeSummary, 'kind' | 'template'>[],
 ): StartableChallenge[] {
   const isRunning = (card: BingoTemplate) => active.some(({ kind, template }) => kind === 'bingo' && template === card)
-  const cards = (['season', 'classic'] as const).filter(card => !isRunning(card))
+  const startableCards = (['season', 'classic'] as const).filter(card => !isRunning(card))
   return challengeKinds
     .filter(kind => available.includes(kind))
-    .flatMap((kind): StartableChallenge[] => kind === 'bingo' ? cards.map(template => ({ kind, template })) : [{ kind }])
+    .flatMap((kind): StartableChallenge[] =>
+      kind === 'bingo' ? startableCards.map(template => ({ kind, template })) : [{ kind }])
 }

@@ -2,9 +2,9 @@ import { hexToRgb, rgbToHex, type Rgb } from '@contract/colours'
 import type { Colour } from '@contract/records'
 
 /** Mixes two colours. 0 returns the first one, and 1 the second. */
-export function mixColors(a: Colour, b: Colour, t: number): Colour {
-  const target = hexToRgb(b)
-  return rgbToHex(hexToRgb(a).map((channel, i) => channel + ((target[i] ?? 0) - channel) * t))
+export function mixColors(first: Colour, second: Colour, amount: number): Colour {
+  const secondRgb = hexToRgb(second)
+  return rgbToHex(hexToRgb(first).map((channel, index) => channel + ((secondRgb[index] ?? 0) - channel) * amount))
 }
 
 /** Relative luminance as defined by WCAG 2, from 0 to 1. */
@@ -15,6 +15,6 @@ export function relativeLuminance(colour: Colour): number {
 
 /** Converts an sRGB channel from 0 to 255 to linear light from 0 to 1. */
 export function linearLight(channel: number): number {
-  const c = channel / 255
-  return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
+  const value = channel / 255
+  return value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
 }

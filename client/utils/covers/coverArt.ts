@@ -24,8 +24,8 @@ export interface CoverArt {
 export const coverInkDark = '#2A1620'
 export const coverInkLight = '#FAF0E0'
 
-const longestJoinedLine = 10
-const longestWideLine = 11
+const maxLineLength = 10
+const maxUnsqueezedLength = 11
 
 const byHash = <Choice>(text: string, choices: readonly Choice[]) => choices[fnv1a32(text) % choices.length] as Choice
 
@@ -34,7 +34,7 @@ export function coverBackground(title: string, coverColor: string | null | undef
   return isColour(coverColor) ? coverColor.toUpperCase() : byHash(title, coverPalettes[skin])
 }
 
-export const spineTitleLines = (title: string) => coverTitleLines(title, longestJoinedLine)
+export const spineTitleLines = (title: string) => coverTitleLines(title, maxLineLength)
 
 /** Shortens the first name: "F. Herbert" for Frank Herbert. */
 export function authorShortName(author: string | null | undefined): string {
@@ -54,7 +54,7 @@ export function coverArtSpec(
     mark: mixColors(bg, ink, 0.45),
     motif: byHash(`${title}#m`, skinMotifs[skin]),
     lines,
-    squeeze: lines.map(line => line.length > longestWideLine),
+    squeeze: lines.map(line => line.length > maxUnsqueezedLength),
     author: authorShortName(author),
   }
 }

@@ -33,8 +33,9 @@ export function drawCoverArt(canvas: Canvas, art: CoverArt, x: number, y: number
     canvas.textAlign = 'center'
     canvas.textBaseline = 'alphabetic'
     canvas.font = fontOf(title.size)
-    art.lines.forEach((line, i) => {
-      canvas.fillText(line, title.x, title.y + i * title.lineHeight, art.squeeze[i] ? title.maxWidth : undefined)
+    art.lines.forEach((line, index) => {
+      const maxWidth = art.squeeze[index] ? title.maxWidth : undefined
+      canvas.fillText(line, title.x, title.y + index * title.lineHeight, maxWidth)
     })
     canvas.font = fontOf(author.size)
     canvas.fillText(art.author, author.x, author.y, author.maxWidth)

@@ -12,7 +12,7 @@ export interface TitleCoverStyle {
   ink: Colour
 }
 
-const drawings: Record<typeof generatedCoverColours[number], Omit<TitleCoverStyle, 'bg'>> = {
+const coloursByBackground: Record<typeof generatedCoverColours[number], Omit<TitleCoverStyle, 'bg'>> = {
   '#F4E1D8': { motif: 'rose', mark: '#C98F86', ink: '#7A3B3B' },
   '#E9DCC3': { motif: 'moon', mark: '#A98558', ink: '#4A3326' },
   '#24312C': { motif: 'moon', mark: '#6E8F7C', ink: '#E8D9B0' },
@@ -23,7 +23,8 @@ const drawings: Record<typeof generatedCoverColours[number], Omit<TitleCoverStyl
   '#3D4A58': { motif: 'hill', mark: '#8AA0B4', ink: '#F1E6D6' },
 }
 
-export const titleCoverStyles: readonly TitleCoverStyle[] = generatedCoverColours.map(bg => ({ bg, ...drawings[bg] }))
+export const titleCoverStyles: readonly TitleCoverStyle[] = generatedCoverColours.map(bg =>
+  ({ bg, ...coloursByBackground[bg] }))
 
 /** Style of the generated cover for a title, the same on every device. */
 export const coverStyleForTitle = (title: string) =>
@@ -33,8 +34,9 @@ export const coverStyleForTitle = (title: string) =>
 export function coverTitleLines(title: string, maxCharacters = 12): string[] {
   const lines: string[] = []
   for (const word of title.split(/\s+/).filter(Boolean)) {
-    const joined = `${lines.at(-1)} ${word}`
-    if (lines.length && joined.length <= maxCharacters) lines.splice(-1, 1, joined)
+    const extendedLine = `${lines.at(-1)} ${word}`
+    const fitsOnLastLine = lines.length > 0 && extendedLine.length <= maxCharacters
+    if (fitsOnLastLine) lines.splice(-1, 1, extendedLine)
     else lines.push(word)
   }
   return lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : lines
@@ -52,12 +54,12 @@ const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => strin
 
 const typeface = 'Georgia, serif'
 /** Width inside the frame. */
-const room = 84
+const maxTextWidth = 84
 
 /** Returns the font size, reduced if the widest text would leave the frame. */
 function fittingSize(texts: readonly string[], size: number): number {
   const widest = Math.max(...texts.map(text => textWidth(text, `${size}px ${typeface}`)))
-  return widest > room ? Number((size * room / widest).toFixed(1)) : size
+  return widest > maxTextWidth ? Number((size * maxTextWidth / widest).toFixed(1)) : size
 }
 
 /** Content of an SVG of 100 by 150 with the generated cover of a book. */
@@ -65,16 +67,17 @@ export function titleCoverMarkup(title: string, author?: string | null): string 
   const style = coverStyleForTitle(title)
   const { bg, ink, motif } = style
   const lines = coverTitleLines(title)
-  const firstLine = lines.length === 3 ? 26 : 34
+  const firstLineY = lines.length === 3 ? 26 : 34
   const titleSize = fittingSize(lines, 15)
-  const text = (words: string, y: number, size: number) => `<text x="50" y="${y}" font-size="${size}">${escapeXml(words)}</text>`
+  const textMarkup = (text: string, y: number, size: number) =>
+    `<text x="50" y="${y}" font-size="${size}">${escapeXml(text)}</text>`
 
   return `<path d="M0 0H100V150H0Z" fill="${bg}"/>`
     + motifs[motif](style)
     + `<path d="M5 5H95V145H5Z" fill="none" stroke="${ink}" stroke-opacity=".45"/>`
     + `<g font-family="${typeface}" text-anchor="middle" fill="${ink}">`
-    + lines.map((line, i) => text(line, firstLine + 17 * i, titleSize)).join('')
-    + (author ? text(author, firstLine + 17 * lines.length, fittingSize([author], 7)) : '')
+    + lines.map((line, index) => textMarkup(line, firstLineY + 17 * index, titleSize)).join('')
+    + (author ? textMarkup(author, firstLineY + 17 * lines.length, fittingSize([author], 7)) : '')
     + '</g>'
 }
 

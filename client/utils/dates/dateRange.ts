@@ -12,6 +12,6 @@ export interface DateRange {
 
 export function pickRangeDay({ from, to }: DateRange, end: RangeEnd, day: Day): DateRange {
   if (end === 'from') return { from: day, to: to < day ? '' : to, active: 'to' }
-  // If the chosen end is before the start, it becomes the new start.
-  return from && day < from ? { from: day, to, active: 'to' } : { from, to: day, active: 'to' }
+  const isBeforeStart = from && day < from
+  return isBeforeStart ? { from: day, to, active: 'to' } : { from, to: day, active: 'to' }
 }

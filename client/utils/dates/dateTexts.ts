@@ -19,21 +19,21 @@ function formatFor(locale: string, options: Intl.DateTimeFormatOptions): Intl.Da
 const sameDayInUtc = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
 
 const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
-  countedFirst(formatFor(locale, options).format(sameDayInUtc(date)), locale)
+  withFrenchOrdinal(formatFor(locale, options).format(sameDayInUtc(date)), locale)
 
 const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
   formatFor(locale, options).formatToParts(sameDayInUtc(date))
 
 /** In French, the first day of a month is an ordinal number: 1er mars, but 2 mars. */
-const countedFirst = (text: string, locale: string) => locale === 'fr' ? text.replace(/\b1 (?=\p{L})/u, '1er ') : text
+const withFrenchOrdinal = (text: string, locale: string) => locale === 'fr' ? text.replace(/\b1 (?=\p{L})/u, '1er ') : text
 
 /** Languages without a comma between weekday and date, as in "Friday 7 March". */
-const plainDates: readonly Locale[] = ['nl', 'en']
+const localesWithoutComma: readonly Locale[] = ['nl', 'en']
 
 /** Weekday, day and month. */
 export function formatLongDate(date: Date, locale: Locale): string {
   const options = { weekday: 'long', day: 'numeric', month: 'long' } as const
-  if (!plainDates.includes(locale)) return dateText(date, locale, options)
+  if (!localesWithoutComma.includes(locale)) return dateText(date, locale, options)
   const parts = dateParts(date, locale, options)
   return (['weekday', 'day', 'month'] as const).map(type => parts.find(part => part.type === type)?.value).join(' ')
 }
@@ -43,7 +43,7 @@ export function formatShortDate(date: Date, locale: Locale, withYear = false): s
   const text = dateParts(date, locale, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) })
     .map(({ type, value }) => type === 'month' ? value.replace(/\.$/, '') : value)
     .join('')
-  return countedFirst(text, locale)
+  return withFrenchOrdinal(text, locale)
 }
 
 export const formatDayMonth = (day: Day, locale: Locale): string =>
@@ -96,10 +96,11 @@ export function weekdayNames(locale: string): string[] {
 /** Returns "today", "yesterday", "5 days ago" or "3 weeks ago", counted in calendar days. */
 export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {
   const days = Math.max(0, daysBetween(localDay(date), dayKey(now)))
-  const numeric = days < 2 ? 'auto' : 'always'
-  const format = new Intl.RelativeTimeFormat(locale, { numeric })
+  const hasOwnWord = days < 2
+  const format = new Intl.RelativeTimeFormat(locale, { numeric: hasOwnWord ? 'auto' : 'always' })
   if (days < 14) return format.format(-days, 'day')
-  return days < 60 ? format.format(-Math.floor(days / 7), 'week') : format.format(-Math.floor(days / 30), 'month')
+  if (days < 60) return format.format(-Math.floor(days / 7), 'week')
+  return format.format(-Math.floor(days / 30), 'month')
 }
 
 /** Returns the day of a date. For a point in time, it depends on the reader's time zone. */

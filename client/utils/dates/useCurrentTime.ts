@@ -2,7 +2,7 @@ import { createSharedComposable, useEventListener, useIntervalFn } from '@vueuse
 import { shallowRef } from 'vue'
 import { msUntilNextPartOfDay } from './days'
 
-const lookEvery = 30_000
+const checkIntervalMs = 30_000
 
 /** The current time, updated when a new part of the day begins and when the reader returns to the app. */
 export const useCurrentTime = createSharedComposable(() => {
@@ -11,10 +11,10 @@ export const useCurrentTime = createSharedComposable(() => {
 
   // Check regularly, since timers stop while a device sleeps, and a long one would fire hours late.
   useIntervalFn(() => {
-    const passed = Date.now() - now.value.getTime()
-    // The device's clock may also have been set back.
-    if (passed < 0 || passed >= msUntilNextPartOfDay(now.value)) update()
-  }, lookEvery)
+    const passedMs = Date.now() - now.value.getTime()
+    const isClockSetBack = passedMs < 0
+    if (isClockSetBack || passedMs >= msUntilNextPartOfDay(now.value)) update()
+  }, checkIntervalMs)
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) update() })
 
   return now

@@ -22,8 +22,8 @@ export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
   for (const key of blockKeys) {
     if (blocks.some(block => block.key === key)) continue
     // The recap belongs below the stamps, since both are about the current week.
-    const index = key === 'recap' ? blocks.findIndex(block => block.key === 'stamps') + 1 : blocks.length
-    blocks.splice(index, 0, { key, visible: true })
+    const indexBelowStamps = blocks.findIndex(block => block.key === 'stamps') + 1
+    blocks.splice(key === 'recap' ? indexBelowStamps : blocks.length, 0, { key, visible: true })
   }
   return blocks
 }

@@ -9,12 +9,14 @@ export type TimeByDay = Record<Day, number>
 export function timeByDay(state: SessionTimerState, now = Date.now()): TimeByDay {
   const { accumulatedMs, runningSince, pausedAt, startedAt } = state
   // Sessions that an older version of the app has stored lack `byDay`.
-  const msByDay = state.byDay ? { ...state.byDay } : { [dayKey(new Date(pausedAt ?? startedAt))]: accumulatedMs }
+  const pausedDay = dayKey(new Date(pausedAt ?? startedAt))
+  const msByDay = state.byDay ? { ...state.byDay } : { [pausedDay]: accumulatedMs }
   let from = runningSince ?? now
   while (from < now) {
     const day = dayKey(new Date(from))
     const midnight = new Date(from).setHours(24, 0, 0, 0)
-    msByDay[day] = (msByDay[day] ?? 0) + Math.min(now, midnight) - from
+    const msOnDay = Math.min(now, midnight) - from
+    msByDay[day] = (msByDay[day] ?? 0) + msOnDay
     from = midnight
   }
   return msByDay

@@ -12,8 +12,8 @@ test('chooses the figures of a recap that have a value', () => {
   const recap: RecapDay = {
     date: '2025-03-09', from: null, minutes: 119, pages: 0, sessions: 2, daysRead: 1, currentStreak: 8, books: [],
   }
-  const told = (fields: Partial<RecapDay>) =>
+  const figuresOf = (fields: Partial<RecapDay>) =>
     recapHeadline({ ...recap, ...fields }).map(({ key, value }) => `${value} ${key}`).join(', ')
-  expect(told({})).toBe('119 minutes, 2 sessions, 8 streak')
-  expect(told({ minutes: 125, pages: 40, from: '2025-03-03', daysRead: 3 })).toBe('2.1 hours, 40 pages, 3 daysRead')
+  expect(figuresOf({})).toBe('119 minutes, 2 sessions, 8 streak')
+  expect(figuresOf({ minutes: 125, pages: 40, from: '2025-03-03', daysRead: 3 })).toBe('2.1 hours, 40 pages, 3 daysRead')
 })

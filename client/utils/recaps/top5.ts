@@ -3,7 +3,7 @@ import { formatUpToOneDecimal } from '../texts/numbers'
 
 export { dragTargetIndex, moveListItem } from '../lists'
 
-const places = 5
+const maxBooks = 5
 
 /** A favourite with its rank, which it keeps if another one isn't shown. */
 export type RankedBook = BookBrief & { place: number }
@@ -15,18 +15,23 @@ type Listed = Pick<BookBrief, 'userBookId'>
 
 /** Puts a book at an index, or at the end. A book that is already listed swaps with the one at that index. */
 export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, index: number | null): Book[] {
-  const others = books.filter(({ userBookId }) => userBookId !== book.userBookId)
-  const replaced = index === null ? undefined : books[index]
-  if (!replaced) return others.length < places ? [...others, book] : others
+  const isSameBook = (other: Book) => other.userBookId === book.userBookId
+  const replacedBook = index === null ? undefined : books[index]
+  if (!replacedBook) {
+    const otherBooks = books.filter(other => !isSameBook(other))
+    return otherBooks.length < maxBooks ? [...otherBooks, book] : otherBooks
+  }
 
-  const isBook = (other: Book) => other.userBookId === book.userBookId
-  return books.map((other, place) => place === index ? book : isBook(other) ? replaced : other)
+  return books.map((other, otherIndex) => {
+    if (otherIndex === index) return book
+    return isSameBook(other) ? replacedBook : other
+  })
 }
 
 /** Returns the candidates that aren't listed yet. */
 export function excludeListed<Book extends Listed>(candidates: readonly Book[], books: readonly Listed[]): Book[] {
-  const listed = new Set<Id>(books.map(({ userBookId }) => userBookId))
-  return candidates.filter(({ userBookId }) => !listed.has(userBookId))
+  const listedIds = new Set<Id>(books.map(({ userBookId }) => userBookId))
+  return candidates.filter(({ userBookId }) => !listedIds.has(userBookId))
 }
 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
@@ -35,6 +40,7 @@ export const ratingText = (rating: number | null | undefined, locale: string): s
 /** Parses the year in the address of a page. Returns null if it is invalid. */
 export function parseYearParam(value: unknown): number | null {
   const text: unknown = Array.isArray(value) ? value[0] : value
-  const year = typeof text === 'string' && /^\d{4}$/.test(text) ? Number(text) : 0
+  if (typeof text !== 'string' || !/^\d{4}$/.test(text)) return null
+  const year = Number(text)
   return year >= 1900 && year <= 2200 ? year : null
 }

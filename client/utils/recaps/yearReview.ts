@@ -85,8 +85,9 @@ export function yearOverYear(books: number, previous: number): YearOverYear {
 
 /** Returns the numbers of the months with the most books, from 1. */
 export function peakMonths(perMonth: readonly number[]): number[] {
-  const highest = Math.max(0, ...perMonth)
-  return highest ? perMonth.flatMap((count, index) => count === highest ? index + 1 : []) : []
+  const mostBooks = Math.max(0, ...perMonth)
+  if (mostBooks === 0) return []
+  return perMonth.flatMap((count, index) => count === mostBooks ? index + 1 : [])
 }
 
 // Control characters mark the bold parts of a text, so that translations can put them anywhere.
@@ -96,8 +97,11 @@ const boldEnd = '\u0002'
 export const boldMark = (text: string) => boldStart + text + boldEnd
 
 export function splitBold(text: string): TextRun[] {
-  return text.split(boldStart).flatMap(piece => {
-    const end = piece.indexOf(boldEnd)
-    return [{ text: piece.slice(0, Math.max(0, end)), bold: true }, { text: piece.slice(end + 1), bold: false }]
-  }).filter(run => run.text)
+  const runs = text.split(boldStart).flatMap(piece => {
+    const endIndex = piece.indexOf(boldEnd)
+    const boldText = endIndex < 0 ? '' : piece.slice(0, endIndex)
+    const plainText = piece.slice(endIndex + 1)
+    return [{ text: boldText, bold: true }, { text: plainText, bold: false }]
+  })
+  return runs.filter(run => run.text)
 }

@@ -17,12 +17,12 @@ export function noiseFilters(variant: StampVariant, suffix: StampVariant | '' = 
   /** Turns noise into black whose opacity increases as the red channel decreases. */
   const holes = (slope: number, offset: number) =>
     `<feColorMatrix values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 ${slope} 0 0 0 ${offset}"/>`
-  const overTheBox = 'x="0" y="0" width="100%" height="100%"'
+  const fullSize = 'x="0" y="0" width="100%" height="100%"'
 
   return `<filter id="rf${suffix}" x="-10%" y="-10%" width="120%" height="120%">${noise(0.09, edge)}`
     + '<feDisplacementMap in="SourceGraphic" scale="2.4" xChannelSelector="R" yChannelSelector="G"/></filter>'
-    + `<filter id="sf${suffix}" ${overTheBox}>${noise(0.85, specks)}${holes(-16, 6.1)}</filter>`
-    + `<filter id="bf${suffix}" ${overTheBox}>${noise(0.035, blotches)}${holes(-7, 3)}</filter>`
+    + `<filter id="sf${suffix}" ${fullSize}>${noise(0.85, specks)}${holes(-16, 6.1)}</filter>`
+    + `<filter id="bf${suffix}" ${fullSize}>${noise(0.035, blotches)}${holes(-7, 3)}</filter>`
 }
 
 /** Paths of the texts on a large stamp. */

@@ -26,7 +26,8 @@ export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || s
 /** Adds today's stamp to a stamp card if it was earned offline and the server doesn't know it yet. */
 export function addTodaysStamp(today: TodayStatus, card: StampMonth): StampMonth {
   const { date, minutes, stamped, currentStreak } = today
-  if (!stamped || !card.days.some(day => day.date === date && day.state !== 'stamp')) return card
+  const isStampMissing = card.days.some(day => day.date === date && day.state !== 'stamp')
+  if (!stamped || !isStampMissing) return card
   return {
     ...card,
     days: card.days.map(day => day.date === date ? { ...day, minutes, state: 'stamp' } : day),
@@ -49,12 +50,16 @@ export interface StampPlacement {
 /** Varies the position and rotation of a stamp slightly. A day always has the same values. */
 export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
-  /** Returns a number between -limit and limit from ten bits of the hash. */
-  const sway = (bit: number, limit: number) => Math.round(((hash >>> bit & 1023) / 1023 * 2 - 1) * limit * 10) / 10 || 0
+  /** Returns a number between -limit and limit, with one decimal, from ten bits of the hash. */
+  const numberFromBits = (firstBit: number, limit: number) => {
+    const fraction = (hash >>> firstBit & 1023) / 1023
+    const tenths = Math.round((fraction * 2 - 1) * limit * 10)
+    return tenths === 0 ? 0 : tenths / 10
+  }
   return {
-    rotate: sway(3, 15),
-    dx: sway(6, 1.5),
-    dy: sway(9, 1.8),
+    rotate: numberFromBits(3, 15),
+    dx: numberFromBits(6, 1.5),
+    dy: numberFromBits(9, 1.8),
     seed: hash % 4,
     opacity: (80 + (hash >>> 5) % 13) / 100,
   }
@@ -75,7 +80,7 @@ export interface MonthCell {
 
 /** Returns the days of a month, after empty cells so that weeks start on Monday. */
 export function stampMonthGrid(month: Month): MonthCell[] {
-  const blanks = Array.from({ length: weekdayOf(`${month}-01`) }, () => ({ date: null, day: null }))
+  const emptyCells = Array.from({ length: weekdayOf(`${month}-01`) }, () => ({ date: null, day: null }))
   const days = Array.from({ length: daysInMonth(month) }, (_, index) => index + 1)
-  return [...blanks, ...days.map(day => ({ date: `${month}-${pad(day)}`, day }))]
+  return [...emptyCells, ...days.map(day => ({ date: `${month}-${pad(day)}`, day }))]
 }

@@ -26,10 +26,11 @@ export interface StampIds {
 export function stampMarkup(look: StampLook, ids: StampIds, opacity: number): string {
   const { ink, glyph } = stampDesign(look.kind)
   const rings = look.large ? largeRings(look) : ring(44, 5)
-  const carving = `${rings}<g transform="translate(50 50) scale(${look.large ? 0.96 : 1.38}) translate(-50 -50)">${glyph}</g>`
+  const glyphScale = look.large ? 0.96 : 1.38
+  const motif = `${rings}<g transform="translate(50 50) scale(${glyphScale}) translate(-50 -50)">${glyph}</g>`
   const square = 'd="M0 0h100v100H0z"'
   return `<mask id="${ids.mask}" maskUnits="userSpaceOnUse" x="0" y="0" width="100" height="100">`
-    + `<g filter="url(#${ids.edge})">${carving}</g>`
+    + `<g filter="url(#${ids.edge})">${motif}</g>`
     + `<path ${square} filter="url(#${ids.specks})"/><path ${square} filter="url(#${ids.blotches})" opacity=".45"/></mask>`
     + `<path ${square} fill="${ink}" opacity="${opacity}" mask="url(#${ids.mask})"/>`
 }
@@ -54,15 +55,15 @@ const lettersOnArc = 17
 
 function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
   const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
-  const text = (arc: string, words: string) => {
+  const textOnArc = (arcId: string, text: string) => {
     // Reduce the font size of long names, so that they fit on the arc.
-    const fit = Math.min(1, lettersOnArc / words.length)
-    const type = fit < 1 ? ` font-size="${(8.6 * fit).toFixed(2)}" letter-spacing="${(1.7 * fit).toFixed(2)}"` : ''
-    return `<text${type}><textPath href="#${arc}" startOffset="50%">${escapeXml(words)}</textPath></text>`
+    const scale = Math.min(1, lettersOnArc / text.length)
+    const size = scale < 1 ? ` font-size="${(8.6 * scale).toFixed(2)}" letter-spacing="${(1.7 * scale).toFixed(2)}"` : ''
+    return `<text${size}><textPath href="#${arcId}" startOffset="50%">${escapeXml(text)}</textPath></text>`
   }
   return ring(46.5, 3) + ring(29.5, 1.3)
     + '<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="8.6" letter-spacing="1.7" '
-    + `text-anchor="middle" fill="#fff"${outline}>${text('tpT', top)}${text('tpB', name.toUpperCase())}</g>`
+    + `text-anchor="middle" fill="#fff"${outline}>${textOnArc('tpT', top)}${textOnArc('tpB', name.toUpperCase())}</g>`
     + (ornate ? sparkle(12.5) + sparkle(87.5) : '')
 }
 

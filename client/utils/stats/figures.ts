@@ -3,13 +3,13 @@ import type { GenreShare } from '@contract/records'
 
 /** Returns the largest genres for a chart with few slices, and adds up the rest as "other". */
 export function topGenreSlices(genres: readonly GenreShare[], max = 4): GenreShare[] {
-  const named = genres.filter(({ genre }) => genre !== 'other')
-  const other = genres.filter(({ genre }) => genre === 'other')
-  if (named.length + other.length <= max) return [...named, ...other]
+  const namedGenres = genres.filter(({ genre }) => genre !== 'other')
+  const otherGenres = genres.filter(({ genre }) => genre === 'other')
+  if (genres.length <= max) return [...namedGenres, ...otherGenres]
 
-  const top = named.slice(0, max - 1)
-  const percent = 100 - top.reduce((sum, slice) => sum + slice.percent, 0)
-  return percent > 0 ? [...top, { genre: 'other', percent }] : top
+  const topGenres = namedGenres.slice(0, max - 1)
+  const percentLeft = 100 - topGenres.reduce((sum, { percent }) => sum + percent, 0)
+  return percentLeft > 0 ? [...topGenres, { genre: 'other', percent: percentLeft }] : topGenres
 }
 
 export const lastNonZeroIndex = (numbers: readonly number[]): number => numbers.findLastIndex(number => number > 0)
@@ -22,9 +22,10 @@ export interface Difference {
 /** Returns the difference of two figures, rounded like the figures themselves. */
 export function compareDiff(a: number | null, b: number | null, decimals = 0): Difference | null {
   if (a === null || b === null) return null
-  const unit = 10 ** decimals
-  const difference = Math.round(a * unit - b * unit) / unit
-  return { value: Math.abs(difference), dir: difference > 0 ? 'up' : difference < 0 ? 'down' : 'same' }
+  const scale = 10 ** decimals
+  const difference = Math.round(a * scale - b * scale) / scale
+  if (difference === 0) return { value: 0, dir: 'same' }
+  return { value: Math.abs(difference), dir: difference > 0 ? 'up' : 'down' }
 }
 
 export interface MonthHeadline {
@@ -39,8 +40,12 @@ export interface MonthHeadline {
 export function monthHeadline(
   books: number, genres: readonly { genre: MainGenre, books: number }[], fastestDays: number | null | undefined,
 ): MonthHeadline {
-  const top = genres.find(({ genre }) => genre !== 'other')
-  const genre = top && top.genre !== 'other' && top.books >= 2 && top.books * 2 >= books ? top.genre : null
-  const fastDays = books > 1 && fastestDays && fastestDays <= 7 ? fastestDays : null
-  return { genre, books, fastDays }
+  const topGenre = genres.find(({ genre }) => genre !== 'other')
+  const isMainGenre = topGenre && topGenre.books >= 2 && topGenre.books >= books / 2
+  const wasFast = books > 1 && fastestDays && fastestDays <= 7
+  return {
+    genre: isMainGenre && topGenre.genre !== 'other' ? topGenre.genre : null,
+    books,
+    fastDays: wasFast ? fastestDays : null,
+  }
 }

@@ -19,21 +19,21 @@ export const statsFilterKeys = ['from', 'to', 'kind', 'genre', 'mood', 'formats'
 
 /** Parses the filter from a query, and ignores invalid values. */
 export function parseStatsFilter(query: RouteQuery): StatsFilter {
-  const oneOf = <Key extends string>(keys: readonly Key[], value: RouteQueryValue) =>
+  const parseKey = <Key extends string>(keys: readonly Key[], value: RouteQueryValue) =>
     keys.find(key => key === firstQueryValue(value))
-  const dayIn = (value: RouteQueryValue) => {
+  const parseDay = (value: RouteQueryValue) => {
     const text = firstQueryValue(value)
     return text && isDay(text) ? text : undefined
   }
-  const named = firstQueryValue(query.formats)?.split(',')
-  const formats = bookFormats.filter(format => named?.includes(format))
+  const formatKeys = firstQueryValue(query.formats)?.split(',')
+  const formats = bookFormats.filter(format => formatKeys?.includes(format))
 
   const filter: StatsFilter = {
-    from: dayIn(query.from),
-    to: dayIn(query.to),
-    kind: oneOf(['fiction', 'nonfiction'], query.kind),
-    genre: oneOf([...genreKeys, 'other'], query.genre),
-    mood: oneOf(moodKeys, query.mood),
+    from: parseDay(query.from),
+    to: parseDay(query.to),
+    kind: parseKey(['fiction', 'nonfiction'], query.kind),
+    genre: parseKey([...genreKeys, 'other'], query.genre),
+    mood: parseKey(moodKeys, query.mood),
     formats: formats.length ? formats : undefined,
   }
   return Object.fromEntries(Object.entries(filter).filter(([, value]) => value !== undefined))
@@ -43,15 +43,15 @@ export const isEmptyStatsFilter = ({ formats, ...single }: StatsFilter): boolean
   !formats?.length && !Object.values(single).some(Boolean)
 
 export function statsFilterQuery({ from, to, kind, genre, mood, formats = [] }: StatsFilter): Record<string, string> {
-  const some = formats.length < bookFormats.length
-  return buildQuery({ from, to, kind, genre, mood, formats: some ? formats.join(',') : undefined })
+  const includesAllFormats = formats.length >= bookFormats.length
+  return buildQuery({ from, to, kind, genre, mood, formats: includesAllFormats ? undefined : formats.join(',') })
 }
 
 /** Returns the rest of a statistics page's query. */
 export function nonFilterQuery(query: RouteQuery): Record<string, string> {
   const isFilterKey = (key: string) => statsFilterKeys.some(known => known === key)
-  const rest = Object.entries(query).filter(([key]) => !isFilterKey(key))
-  return buildQuery(Object.fromEntries(rest.map(([key, value]) => [key, firstQueryValue(value)])))
+  const otherEntries = Object.entries(query).filter(([key]) => !isFilterKey(key))
+  return buildQuery(Object.fromEntries(otherEntries.map(([key, value]) => [key, firstQueryValue(value)])))
 }
 
 /** Returns the address of the same page with another filter. */

@@ -1,7 +1,7 @@
 import { capitalizeFirst } from './capitals'
 
 /** Two-letter codes for the three-letter codes of library catalogues. */
-const twoLetters: Record<string, string> = {
+const twoLetterCodes: Record<string, string> = {
   eng: 'en', dut: 'nl', nld: 'nl', ger: 'de', deu: 'de', fre: 'fr', fra: 'fr', spa: 'es', por: 'pt', pol: 'pl', ita: 'it',
 }
 
@@ -10,7 +10,8 @@ export function languageName(code: string | null, locale: string): string | unde
   if (!code) return undefined
   try {
     // Ruvo uses European Portuguese, in which many languages have other names than in Brazil.
-    const name = new Intl.DisplayNames(locale === 'pt' ? 'pt-PT' : locale, { type: 'language' }).of(twoLetters[code] ?? code)
+    const displayLocale = locale === 'pt' ? 'pt-PT' : locale
+    const name = new Intl.DisplayNames(displayLocale, { type: 'language' }).of(twoLetterCodes[code] ?? code)
     return name && capitalizeFirst(name, locale)
   } catch {
     return undefined

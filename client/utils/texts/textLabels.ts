@@ -15,8 +15,10 @@ export type TranslateText = (key: MessageKey, values: Record<string, unknown>, c
 export type HasText = (key: string) => key is MessageKey
 
 export function translateLabel(translate: TranslateText, { key, params = {}, n }: TextLabel): string {
-  const values = Object.entries(params).map(([name, value]) =>
-    [name, typeof value === 'object' && value ? translateSeasonLabel(translate, value) : value])
+  const values = Object.entries(params).map(([name, value]) => {
+    const isLabel = typeof value === 'object' && value !== null
+    return [name, isLabel ? translateSeasonLabel(translate, value) : value]
+  })
   return translate(key, Object.fromEntries(values), n)
 }
 

@@ -1,9 +1,9 @@
-let ruler: CanvasRenderingContext2D | null | undefined
+let canvasContext: CanvasRenderingContext2D | null | undefined
 
 /** Width of a text in pixels, or 0 without a canvas. */
 export function textWidth(text: string, font: string): number {
-  ruler ??= globalThis.document?.createElement('canvas').getContext('2d')
-  if (!ruler) return 0
-  ruler.font = font
-  return ruler.measureText(text).width
+  canvasContext ??= globalThis.document?.createElement('canvas').getContext('2d')
+  if (!canvasContext) return 0
+  canvasContext.font = font
+  return canvasContext.measureText(text).width
 }
