@@ -10,7 +10,7 @@ interface OfSeason {
   seasonYear?: number | null
 }
 
-/** Badges whose figure is always shown, since it counts something other than their levels. */
+/** Badges whose fact is always shown, since it counts something other than their levels. */
 export const factAlwaysShown: readonly string[] = ['hours', 'genres']
 
 /** Returns the highest level that was reached, or null for a badge of a season. */
@@ -65,7 +65,7 @@ export function badgeReachedText(
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
-/** Returns a line that adds something to the name of a badge, or null if there is nothing to add. */
+/** Returns a line about a badge, or null if it would only repeat what the reached level says. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
   const hasOneLevel = !season && levels.length < 2

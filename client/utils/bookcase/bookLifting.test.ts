@@ -5,14 +5,14 @@ afterEach(() => { vi.useRealTimers() })
 
 test.for([
   [300, 5, 6, 'pending'], [300, 6, 6, 'swipe'], [450, 3, 3, 'lift'], [399, 0, 0, 'pending'], [2000, 8, 0, 'swipe'],
-] as const)('after %i ms, moved by %i and %i: %s', ([ms, dx, dy, press]) => expect(classifyPress(ms, dx, dy)).toBe(press))
+] as const)('classifies a touch after %i ms, moved by %i and %i px, as "%s"', ([ms, dx, dy, press]) => expect(classifyPress(ms, dx, dy)).toBe(press))
 
 test('a book is held at an edge only if it is close to it and inside the bookcase', () => {
   expect([10, 280, 150, -5, 301].map(x => edgeZone(x, 0, 300))).toEqual([-1, 1, 0, 0, 0])
   expect(edgeZone(25, 0, 50)).toBe(-1)
 })
 
-test('turns the cases until the book leaves the edge', () => {
+test('turns to the next case repeatedly until the lifted book leaves the edge', () => {
   vi.useFakeTimers()
   const start = Date.now()
   const steps: [number, number][] = []

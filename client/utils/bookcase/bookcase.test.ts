@@ -23,7 +23,7 @@ test.for([
   ['quarter', new Date(2025, 4, 15), '2025-04-01'],
   ['year', new Date(2025, 11, 31), '2025-01-01'],
   ['all', new Date(), null],
-] as const)('this %s began', ([period, now, start]) => expect(periodStart(period, now)).toBe(start))
+] as const)('calculates the first day of the period "%s"', ([period, now, start]) => expect(periodStart(period, now)).toBe(start))
 
 test('shows a finished book without a date only in the period "all"', () => {
   const books = [book('dated', { finishedOn: '2025-03-01' }), book('undated'), book('old', { finishedOn: '2025-02-28' })]

@@ -27,7 +27,7 @@ test.each([
   [[500], { w: 398, h: 642 }],
   [[500, 500], { w: 309, h: 499 }],
   [[-20], { w: 0, h: 0 }],
-])('fits a case into %j px', ([width = 0, height], size) => {
+])('fits a case into an area of %j px', ([width = 0, height], size) => {
   expect(caseSize(width, height)).toEqual(size)
 })
 

@@ -11,11 +11,11 @@ test.for([
   ['basis', 14, 'down', 2, 19],
   ['basis', 14, 'down', 1, null],
   ['basis', 19, 'up', 2, 14],
-] as const)('in %s from %i %s, of %i cases, to %j', ([skin, index, direction, cases, target]) => {
+] as const)('in the bookcase "%s", the slot from %i %s (number of cases: %i) is %j', ([skin, index, direction, cases, target]) => {
   expect(slotNeighbour(skin, true, index, direction, cases)).toBe(target)
 })
 
-test('finds a slot by its index and by a point in the picture', () => {
+test('finds the slot for a layout index, and the one nearest to a point in the picture', () => {
   expect(slotPosition('roman', true, 11)).toEqual({ c: 1, s: 3, p: 5 })
   expect(slotPosition('roman', true, 16)).toEqual({ c: 2, s: 2, p: 1 })
   expect([nearestSlot('roman', false, 82, 33), nearestSlot('roman', true, 82, 33)]).toEqual([4, 3])

@@ -9,7 +9,7 @@ test('checks an import file before the upload', () => {
   expect(importPercent({ total: 8, pending: 1, retrying: 1 })).toBe(75)
 })
 
-test('shows the time of the next attempt only if all are known and in the future', () => {
+test('shows when an import is retried only if the times of all retries are known and in the future', () => {
   const now = new Date('2025-03-07T12:00:00Z')
   const job = (nextAttemptAt: string | null) => ({ status: 'retrying', retrying: 2, nextAttemptAt }) as const
   const next = (...jobs: ReturnType<typeof job>[]) => importRetrySummary(jobs, now)
@@ -29,7 +29,7 @@ test.each([
   ['windows-1250', 'Żeromski, Stefan'],
   ['windows-1250', 'Świat się śmieje'],
   ['windows-1250', 'Opowieść, młyn, Gdańsk'],
-])('reads a file in %s by its letters: %s', (form, text) => {
+])('recognises the encoding %s by the letters in the file: %s', (form, text) => {
   expect(decodeText(encode(text, form))).toBe(text)
 })
 

@@ -9,7 +9,7 @@ test.for([
   ['/settings/shelves-preview', '/settings/privacy', false],
   ['/settings/language/', '/settings/language', true],
   ['/', '/', false],
-] as const)('%s belongs to the row of %s', ([path, row, beside]) => {
+] as const)('the page %s highlights the row %s, and is shown beside the list: %s', ([path, row, beside]) => {
   expect(splitDetailPath(path)).toBe(row)
   expect(isSplitSettingsPath(path)).toBe(beside)
 })

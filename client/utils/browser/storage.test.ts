@@ -12,5 +12,5 @@ test('keeps a value in memory if the storage is full, and removes the old one', 
     .toEqual(['stopped', ['clock.emma'], null])
 
   window.dispatchEvent(new StorageEvent('storage', { key: 'clock.emma' }))
-  expect(readStoredJson('clock.emma'), 'discarded in another window').toBeNull()
+  expect(readStoredJson('clock.emma'), 'the value in memory is dropped when another window changes the entry').toBeNull()
 })

@@ -1,6 +1,6 @@
 // Access to local storage. If it is full or blocked, values are kept in memory until the page is closed.
 
-/** Values that couldn't be stored, until another window writes newer ones. */
+/** Texts that couldn't be stored, by key. They apply until another window stores newer ones. */
 const unstoredTexts = new Map<string, string>()
 if (typeof window !== 'undefined') {
   window.addEventListener('storage', ({ key }) => { if (key) unstoredTexts.delete(key) })
@@ -14,7 +14,7 @@ export function readStoredText(key: string): string | null {
   }
 }
 
-/** Null removes the entry. */
+/** Stores a text. Null removes the entry. */
 export function writeStoredText(key: string, text: string | null) {
   unstoredTexts.delete(key)
   try {
@@ -22,7 +22,7 @@ export function writeStoredText(key: string, text: string | null) {
     else localStorage.setItem(key, text)
   } catch {
     if (text === null) return
-    // Remove the old value, or a stopped session would run again after a reload.
+    // Remove the old text. Otherwise, a stopped session would run again after a reload.
     writeStoredText(key, null)
     unstoredTexts.set(key, text)
   }
@@ -37,7 +37,7 @@ export function readStoredJson<Value>(key: string): Value | null {
   }
 }
 
-/** Null removes the entry. */
+/** Stores a value as JSON. Null removes the entry. */
 export function writeStoredJson(key: string, value: unknown) {
   writeStoredText(key, value === null ? null : JSON.stringify(value))
 }

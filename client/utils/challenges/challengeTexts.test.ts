@@ -22,7 +22,7 @@ test.each<[Partial<ChallengeSummary>, string, string]>([
   [{ kind: 'bingo', template: 'season' }, 'Winter bingo', '5 of 12 · no full line'],
   [{ kind: 'bingo', template: 'custom', lines: 2 }, 'Own bingo', '5 of 12 · 2 full lines'],
   [{ kind: 'bingo', template: 'classic', lines: 1 }, 'Bingo', '5 of 12 · 1 full line'],
-])('describes %j as %s: %s', (fields, title, subtitle) => {
+])('describes a challenge with %j as "%s": %s', (fields, title, subtitle) => {
   expect(text(challengeTitle(challenge(fields), 'winter'))).toBe(title)
   expect(text(challengeSubtitle(challenge(fields)))).toBe(subtitle)
 })
@@ -44,7 +44,7 @@ test.each<[Partial<SeasonTask>, number, string]>([
   [{ key: 'together', running: true }, 0.5, 'Buddy read or club · running'],
   [{ done: true, bookTitle: 'Emma', doneOn: '2025-03-01' }, 1, 'Done: Emma'],
   [{ done: true, doneOn: '2025-03-01' }, 1, 'Done on 2025-03-01'],
-])('shows the task %j as %d done: %s', (fields, progress, status) => {
+])('a season task with %j has the progress %d and the text "%s"', (fields, progress, status) => {
   const task = { progress: 0, target: 1, done: false, running: false, bookTitle: null, ...fields } as SeasonTask
   expect([seasonTaskProgress(task), text(seasonTaskText(task, day => day))]).toEqual([progress, status])
 })
@@ -56,13 +56,13 @@ test('doesn\'t offer running bingo cards or unavailable challenges', () => {
   expect(startableChallenges(['color'], [])).toEqual([{ kind: 'color' }])
 })
 
-test('names three of four participants', () => {
+test('names only the first three participants of a challenge', () => {
   const participants = ['Ana', 'Bo', 'Cleo', 'Dirk'].map((displayName, done) => ({ user: { displayName }, done, total: 5 }))
   expect(participantsSummary(participants, 'en'))
     .toEqual({ names: 'Ana, Bo and Cleo', count: 4, detail: 'Ana 0/5 · Bo 1/5 · Cleo 2/5' })
 })
 
-test('returns a bar for every month, with a figure if books were read', () => {
+test('the chart of a year has a bar for every month, with a figure if books were read', () => {
   const bars = monthBars([0, 2], 'en')
   expect(bars.map(({ label }) => label).join('')).toBe('JFMAMJJASOND')
   expect(bars.slice(0, 3).map(({ values: [books], top }) => [books, top])).toEqual([[0, ''], [2, '2'], [0, '']])

@@ -13,7 +13,7 @@ test.for([
   ['Harry Potter and the Philosopher’s Stone', ['Harry', 'Potter and', 'the…']],
   ['The Old Man  at Sea', ['The Old', 'Man at Sea']],
   ['Extraordinarily', ['Extraordinarily']],
-] as const)('%s stands in lines', ([title, lines]) => expect(spineTitleLines(title)).toEqual(lines))
+] as const)('splits the title "%s" into lines: %j', ([title, lines]) => expect(spineTitleLines(title)).toEqual(lines))
 
 test.for([
   ['Plato', 'Plato'],
@@ -21,4 +21,4 @@ test.for([
   ['J. K. Rowling', 'J. K. Rowling'],
   ['Gabriel García Márquez', 'G. García Márquez'],
   ['  ', ''],
-] as const)('%s is written %s', ([author, short]) => expect(authorShortName(author)).toBe(short))
+] as const)('shortens the author "%s" to "%s"', ([author, short]) => expect(authorShortName(author)).toBe(short))

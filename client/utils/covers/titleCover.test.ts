@@ -3,7 +3,7 @@ import { coverStyleForTitle, coverTitleLines, titleCoverMarkup, titleCoverStyles
 
 vi.mock('../texts/textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
 
-test('chooses the cover style by title', () => {
+test('always chooses the same cover style for a title', () => {
   expect([titleCoverStyles.indexOf(coverStyleForTitle('')), titleCoverStyles.indexOf(coverStyleForTitle('abc'))]).toEqual([5, 3])
 })
 

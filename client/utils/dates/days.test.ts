@@ -5,7 +5,7 @@ import { pickRangeDay } from './dateRange'
 import { formatDayMonth, formatFullDate, formatLongDate, formatShortDate, formatShortDay, timeAgo } from './dateTexts'
 import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './days'
 
-test('uses the reader\'s time zone up to the last minute of a day', () => {
+test('the day of a date depends on the reader\'s time zone', () => {
   expect(dayKey(new Date(2025, 2, 7, 23, 59))).toBe('2025-03-07')
   expect(dayKey(parseDayKey('2025-03'))).toBe('2025-03-01')
 })
@@ -21,7 +21,7 @@ test.for([
   [6, 0, 'morning', 6 * 3_600_000],
   [17, 59, 'afternoon', 60_000],
   [23, 30, 'evening', 30 * 60_000],
-] as const)('at %i:%i it is %s', ([hour, minute, part, left]) => {
+] as const)('%i:%i belongs to the part of the day "%s"', ([hour, minute, part, left]) => {
   const now = new Date(2025, 0, 15, hour, minute)
   expect(partOfDay(now)).toBe(part)
   expect(msUntilNextPartOfDay(now)).toBe(left)
@@ -53,7 +53,7 @@ test.for<[string, string]>([
   ['2025-06-16', '2 weeks ago'],
   ['2025-05-02', '8 weeks ago'],
   ['2025-05-01', '2 months ago'],
-])('describes on 30 June %s as "%s"', ([day, text]) => {
+])('on 30 June 2025, the day %s is described as "%s"', ([day, text]) => {
   expect(timeAgo(day, 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
   expect(timeAgo(new Date(parseDayKey(day).setHours(23, 50)), 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
 })
@@ -63,7 +63,7 @@ test.for([
   ['from', '2025-05-20', '2025-05-20', '2025-05-20'],
   ['to', '2025-05-01', '2025-05-01', '2025-05-20'],
   ['to', '2025-05-12', '2025-05-10', '2025-05-12'],
-] as const)('picking %s = %s', ([end, day, from, to]) => {
+] as const)('setting the end "%s" of a range to %s results in %s to %s', ([end, day, from, to]) => {
   const range = { from: '2025-05-10', to: '2025-05-20', active: end }
   expect(pickRangeDay(range, end, day)).toEqual({ from, to, active: 'to' })
 })

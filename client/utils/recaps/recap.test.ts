@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import type { RecapDay } from '@contract/records'
 import { recapHeadline, recapPeriodKey, recapPeriodStart } from './recap'
 
-test('starts periods on Monday or on the first of the month', () => {
+test('a recap of a week starts on Monday, and one of a month on its first day', () => {
   expect([recapPeriodStart('week', '2025-03-09'), recapPeriodStart('month', '2025-03-18')])
     .toEqual(['2025-03-03', '2025-03-01'])
   expect(recapPeriodKey('2025-03-03', '2025-03-09')).toBe('2025-03-03..2025-03-09')
 })
 
-test('chooses the figures of a recap that have a value', () => {
+test('a recap shows long times in hours, sessions if no pages were read, and the streak if it is about one day', () => {
   const recap: RecapDay = {
     date: '2025-03-09', from: null, minutes: 119, pages: 0, sessions: 2, daysRead: 1, currentStreak: 8, books: [],
   }

@@ -5,7 +5,7 @@ test.for([[5, 0, 'none', 0], [5, 5, 'same', 0], [8, 5, 'more', 3], [4, 5, 'fewer
   'compares %i books with %i in the year before', ([now, before, key, n]) => expect(yearOverYear(now, before)).toEqual({ key, n }),
 )
 
-test('highlights all months with the highest count', () => {
+test('finds all months with the most books', () => {
   expect(peakMonths([0, 3, 1, 3])).toEqual([2, 4])
   expect(peakMonths([0, 0, 0])).toEqual([])
 })

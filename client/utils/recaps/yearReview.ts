@@ -16,7 +16,7 @@ export interface TextRun {
 interface GenreShare {
   label: string
   percent: number
-  /** The formatted percentage. */
+  /** Percentage as text. */
   share: string
 }
 
@@ -31,7 +31,7 @@ interface MonthsSlide {
   letters: string[]
   chartLabel: string
   streakKicker: string
-  /** Empty if there was no streak or it isn't known. */
+  /** Length of the longest streak as text. Empty if there was no streak or it isn't known. */
   streak: string
 }
 
@@ -62,7 +62,7 @@ export interface RecapRecord {
   title: string
   value: string
   book: BookBrief | null
-  /** Shown instead of a cover. */
+  /** Number that is shown instead of a cover. */
   figure?: string
 }
 
@@ -90,7 +90,7 @@ export function peakMonths(perMonth: readonly number[]): number[] {
   return perMonth.flatMap((count, index) => count === mostBooks ? index + 1 : [])
 }
 
-// Control characters mark the bold parts of a text, so that translations can put them anywhere.
+// Control characters mark the bold parts of a text, so that translations can put these parts anywhere.
 const boldStart = '\u0001'
 const boldEnd = '\u0002'
 

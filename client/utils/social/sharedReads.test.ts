@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { GroupRead } from '@contract/records'
 import { needsStopChoice } from './sharedReads'
 
-test('asks only the last participant of a buddy read to choose', () => {
+test('only the last participant of a buddy read must choose whether to read on alone', () => {
   const me = { me: true }
   const read = (card: object, members: object[] = []) => ({
     myStatus: 'joined', members, card: { kind: 'buddy', finished: false, stopped: [{}], readers: [me], ...card },

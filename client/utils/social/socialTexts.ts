@@ -7,7 +7,7 @@ export const socialErrorCodes = [
   'cannot_block_self', 'too_many', 'invalid_recipients', 'invalid_members', 'invalid_topic',
 ] as const
 
-/** Returns the message key for a failed call. */
+/** Returns the translation key of the message for a failed call. */
 export function socialErrorKey(error: unknown): MessageKey {
   const code = (error as { code?: string } | null)?.code ?? 'unknown'
   return dynamicKey(socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`)

@@ -144,7 +144,7 @@ export const horror = drawing(
   )),
 )
 
-/** The planet: the front of its ring passes over it, the back behind it. */
+/** The planet, in front of one half of its ring and behind the other. */
 export const scifi = drawing(
   turned(-20, drawing(
     line('M23 50a27 7.5 0 0 1 54 0', 3),

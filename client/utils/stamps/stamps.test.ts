@@ -4,7 +4,7 @@ import { stampDesigns } from './designs'
 import { stampVariant } from './noise'
 import { stampSvg } from './stampSvg'
 
-test.for([[0, 0], [5, 1], [-1, 3], [-4, 0]])('seed %i is print %i', ([seed, variant]) => {
+test.for([[0, 0], [5, 1], [-1, 3], [-4, 0]])('the seed %i selects the noise variant %i', ([seed, variant]) => {
   expect(stampVariant(seed ?? 0)).toBe(variant)
 })
 

@@ -47,7 +47,7 @@ export function statsFilterQuery({ from, to, kind, genre, mood, formats = [] }: 
   return buildQuery({ from, to, kind, genre, mood, formats: includesAllFormats ? undefined : formats.join(',') })
 }
 
-/** Returns the rest of a statistics page's query. */
+/** Returns the query of a statistics page without the filter. */
 export function nonFilterQuery(query: RouteQuery): Record<string, string> {
   const isFilterKey = (key: string) => statsFilterKeys.some(known => known === key)
   const otherEntries = Object.entries(query).filter(([key]) => !isFilterKey(key))
@@ -60,7 +60,7 @@ export function applyStatsFilter(address: string, filter: StatsFilter): string {
   return withQuery(path, { ...nonFilterQuery(query), ...statsFilterQuery(filter) })
 }
 
-/** Returns the path for the back button from a query, but only within the statistics. */
+/** Returns the path for the back button from a query, or the fallback if it leads out of the statistics. */
 export function safeStatsBack(value: RouteQueryValue, fallback = '/stats'): string {
   const back = firstQueryValue(value)
   return back?.startsWith('/stats') ? back : fallback

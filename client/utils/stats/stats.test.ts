@@ -3,7 +3,7 @@ import { compareSpec } from './comparison'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
 
-test('ignores invalid values in the address', () => {
+test('ignores invalid filters in the address of the statistics', () => {
   const filter = parseStatsFilter({
     from: '2025-02-30', to: ['2025-03-01', '2026-01-01'], kind: 'poetry', genre: 'other', mood: null,
     formats: 'audio,paper,video', year: '2025',
@@ -13,11 +13,11 @@ test('ignores invalid values in the address', () => {
   expect(isEmptyStatsFilter(parseStatsFilter({ kind: 'poetry', formats: 'video' }))).toBe(true)
 })
 
-test('doesn\'t filter if all formats are chosen', () => {
+test('leaves out the filter for formats if all formats are chosen', () => {
   expect(statsFilterQuery(parseStatsFilter({ formats: 'audio,ebook,paper', kind: 'fiction' }))).toEqual({ kind: 'fiction' })
 })
 
-test('keeps the rest of the query when the filter changes', () => {
+test('replaces only the filter in the address of a statistics page', () => {
   expect(applyStatsFilter('/stats/year?year=2024&genre=fantasy', { mood: 'dark' })).toBe('/stats/year?year=2024&mood=dark')
   expect(applyStatsFilter('/stats?kind=fiction', {})).toBe('/stats')
 })
@@ -27,7 +27,7 @@ test.each([
   ['//stats.example', '/stats'],
   ['/home', '/stats'],
   [undefined, '/stats'],
-])('leads back from %s to %s', (value, back) => {
+])('the back button for the query value %s leads to %s', (value, back) => {
   expect(safeStatsBack(value)).toBe(back)
 })
 
@@ -37,17 +37,17 @@ test.each([
   ['period', 'period:2025-01-01..2025-02-01'],
   ['friend', 'friend:mara'],
   ['enemy', null],
-])('compares with %s: %s', (choice, spec) => {
+])('the choice "%s" compares the year with %s', (choice, spec) => {
   expect(compareSpec(choice, 2025, { from: '2025-01-01', to: '2025-02-01' }, 'mara')).toBe(spec)
 })
 
-test('returns no comparison while the choice is incomplete', () => {
+test('compares nothing while the period is incomplete or reversed, or no friend is chosen', () => {
   expect(compareSpec('period', 2025, { from: '2025-02-01', to: '2025-01-01' })).toBeNull()
   expect(compareSpec('period', 2025, { from: '2025-02-01', to: '' })).toBeNull()
   expect(compareSpec('friend', 2025, { from: '', to: '' }, '')).toBeNull()
 })
 
-test('adds up small genres', () => {
+test('adds up the genres after the largest ones as "other"', () => {
   const shares = (...percents: number[]) =>
     (['romance', 'fantasy', 'horror', 'poetry', 'crime'] as const).slice(0, percents.length)
       .map((genre, index) => ({ genre, percent: percents[index] ?? 0 }))
@@ -58,7 +58,7 @@ test('adds up small genres', () => {
   expect(topGenreSlices(shares(50, 30, 20, 0, 0))).toEqual(shares(50, 30, 20))
 })
 
-test('rounds differences like the displayed figures', () => {
+test('rounds a difference to as many decimals as the displayed figures', () => {
   expect(compareDiff(4.3, 4.1, 1)).toEqual({ value: 0.2, dir: 'up' })
   expect(compareDiff(3, 5)).toEqual({ value: 2, dir: 'down' })
   expect(compareDiff(0, null)).toBeNull()

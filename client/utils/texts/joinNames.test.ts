@@ -9,6 +9,6 @@ test.each([
   ['pl', ['Ana'], 'Ana'],
   ['fr', [], ''],
   ['en', ['ענת', 'Bo'], '\u2068ענת\u2069 and Bo'],
-] as const)('names in %s: %j', (locale, names, text) => {
+] as const)('joins names in the language "%s": %j', (locale, names, text) => {
   expect(joinNames(names, locale)).toBe(text)
 })
