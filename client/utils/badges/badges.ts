@@ -42,7 +42,6 @@ export function newestFreshBadge(badges: readonly Achievement[], freshKeys: Read
   return entryWithMaximum(unseenBadges, badge => latestEarnedLevel(badge)?.earnedAt)?.key ?? null
 }
 
-/** Keeps only the highest level of each badge family. */
 export function topLevelPerFamily(badges: readonly EarnedBadge[]): EarnedBadge[] {
   const badgeByFamily = new Map<string, EarnedBadge>()
   for (const badge of badges) {

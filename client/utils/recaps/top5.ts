@@ -28,7 +28,6 @@ export function placeInTop5<Book extends Listed>(books: readonly Book[], book: B
   })
 }
 
-/** Returns the candidates that aren't listed yet. */
 export function excludeListed<Book extends Listed>(candidates: readonly Book[], books: readonly Listed[]): Book[] {
   const listedIds = new Set<Id>(books.map(({ userBookId }) => userBookId))
   return candidates.filter(({ userBookId }) => !listedIds.has(userBookId))

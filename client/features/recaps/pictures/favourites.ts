@@ -4,7 +4,6 @@ import { drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { drawRanking } from './ranking'
 
-/** Draws the favourite books of the year. */
 export function drawFavourites(card: CardDrawContext, { kicker, books }: RecapSlide<'top5'>) {
   drawStyledText(card.ctx, kicker, 24, 112, { font: textFont(14, 600), colour: card.palette.accent })
   return drawRanking(card, books, {

@@ -72,7 +72,6 @@ async function drawWithGrid({ ctx, palette }: CardDrawContext, { title, books }:
   }
 }
 
-/** Draws a title on one or two lines. */
 function drawSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
   const font = textFont(13, 600)
   ctx.font = font

@@ -3,7 +3,6 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 
-/** Loads the year review. */
 export function useYearReview(year: number) {
   const top5 = useTop5Store()
   const ui = useUiStore()

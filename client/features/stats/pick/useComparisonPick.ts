@@ -17,7 +17,6 @@ export function useComparisonPick() {
   const year = computed(() => pick.value.year ?? thisYear.value)
 
   const { data: stats } = useStatsLoader(() => statsUrls.all({}))
-  /** Returns null until the statistics are loaded. */
   function booksIn(year: number): number | null {
     if (!stats.value) return null
     return stats.value.perYear.find(entry => entry.year === year)?.books ?? 0

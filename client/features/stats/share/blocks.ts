@@ -67,7 +67,6 @@ export const drawStackedCard = (
   },
 })
 
-/** Returns the area for the title and the blocks. */
 const contentArea = (height: number) => {
   const top = height >= 600 ? 70 : 62
   return { top, availableHeight: height - 20 - top }
@@ -175,7 +174,6 @@ function drawInitials(ctx: Context, text: string, x: number, y: number, size: nu
   ctx.textAlign = 'left'
 }
 
-/** Gap between bars of the same slot. */
 const barGap = 3
 
 interface BarsOptions {
