@@ -5,6 +5,7 @@ import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+import { contentLeft, contentWidth } from '../pictures/layout'
 
 export interface DayCompareRow {
   name: string
@@ -27,7 +28,7 @@ export interface DayCompareCard {
 export const drawDayCompare = (
   card: DayCompareCard, format: ShareFormat, theme: ShareThemeId, scale: number,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label: card.date, draw: context => draw(context, card) })
+  renderShareCard({ format, theme, scale, label: card.date, draw: context => drawContent(context, card) })
 
 const sizes = {
   tall: { figure: 56, row: 100, title: 38, aside: 104, foot: 16, name: 13.5, change: 13, step: 19 },
@@ -40,12 +41,12 @@ const bottomMargin = 20
 /** Horizontal centres of the figures of the two days. */
 type Columns = readonly [number, number]
 
-function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
+function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
   const { accent, light } = palette
   const size = sizes[cardShape(height)]
-  const titleSize = Math.max(0.6 * size.title, fittingSize(ctx, [title], 312, size.title, displayFont))
+  const titleSize = Math.max(0.6 * size.title, fittingSize(ctx, [title], contentWidth, size.title, displayFont))
 
   const contentHeight = titleSize + 34 + size.row * rows.length
   const freeHeight = height - contentTop - bottomMargin - contentHeight
@@ -65,7 +66,7 @@ function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows
   rows.forEach((row, index) => {
     const y = namesTop + 22 + index * size.row
     ctx.fillStyle = hexToRgba(accent, 0.3)
-    ctx.fillRect(24, y, 312, Math.max(1, 1 / u(1)))
+    ctx.fillRect(contentLeft, y, contentWidth, Math.max(1, 1 / u(1)))
     drawRow(ctx, row, y, { columns, size, figureFont, palette })
   })
 }

@@ -39,39 +39,39 @@ export function periodLabel({ kind, from, today }: Period, { locale }: Texts): s
   return formatDate(today, locale.value)
 }
 
+const hasStamp = ({ state }: RecapDay) => state === 'stamp' || state === 'freeze'
+
+function goalText(recap: RecapDay, { t }: Texts): string {
+  if (recap.goalMet || hasStamp(recap)) return t('recap.goalMet')
+  const minutesLeft = (recap.goalMinutes ?? 0) - recap.minutes
+  return t('recap.goalLeft', { n: Math.max(1, minutesLeft) })
+}
+
+function minutesAndPages(minutes: number, pages: number, { t, locale }: Texts): string {
+  const formatted = { min: formatCount(minutes, locale.value), pages: formatCount(pages, locale.value) }
+  if (minutes) return t(pages ? 'recap.bookLine' : 'recap.bookMin', formatted)
+  return pages ? `${formatted.pages} ${t('recap.pages', pages)}` : ''
+}
+
 /** Creates the content of a share image for a day, week or month. */
 export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean, texts: Texts): DayRecapCard {
   const { t, locale } = texts
   const isToday = period.kind === 'today'
-  const hasStamp = recap.state === 'stamp' || recap.state === 'freeze'
   const formatFigure = ({ key, value }: RecapFigure): Figure =>
     ({ value: formatUpToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
   const [mainFigure, ...otherFigures] = recapHeadline(recap)
-
-  function goalText() {
-    if (!isToday) return periodLabel(period, texts)
-    if (recap.goalMet || hasStamp) return t('recap.goalMet')
-    const minutesLeft = (recap.goalMinutes ?? 0) - recap.minutes
-    return t('recap.goalLeft', { n: Math.max(1, minutesLeft) })
-  }
-
-  function minutesAndPages(minutes: number, pages: number) {
-    const formatted = { min: formatCount(minutes, locale.value), pages: formatCount(pages, locale.value) }
-    if (minutes) return t(pages ? 'recap.bookLine' : 'recap.bookMin', formatted)
-    return pages ? `${formatted.pages} ${t('recap.pages', pages)}` : ''
-  }
-
+  const books = showBooks ? recap.books.filter(isShareable) : []
   const bookLine = ({ minutes, pages, finished }: RecapDay['books'][number]) =>
-    [minutesAndPages(minutes, pages), finished && t('recap.finished')].filter(Boolean).join(' · ')
+    [minutesAndPages(minutes, pages, texts), finished && t('recap.finished')].filter(Boolean).join(' · ')
 
   return {
     kind: recap.state === 'freeze' ? 'freeze' : stampKind(recap.kind, recap.date),
-    stamped: isToday ? hasStamp : recap.daysRead > 0,
+    stamped: isToday ? hasStamp(recap) : recap.daysRead > 0,
     kicker: t(`recap.kicker.${period.kind}`),
     headline: mainFigure ? formatFigure(mainFigure) : { value: '', name: '' },
     figures: otherFigures.map(formatFigure),
-    goal: goalText(),
-    books: !showBooks ? [] : recap.books.filter(isShareable).map(book => ({
+    goal: isToday ? goalText(recap, texts) : periodLabel(period, texts),
+    books: books.map(book => ({
       title: book.title,
       author: book.authors.join(', '),
       coverUrl: book.coverUrl,

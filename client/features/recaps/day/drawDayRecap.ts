@@ -8,12 +8,13 @@ import { renderShareCard, type CardDrawContext } from '@/components/share/engine
 import { drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 import { stampSvg } from '@/utils/stamps/stampSvg'
+import { contentLeft, contentWidth } from '../pictures/layout'
 import type { DayRecapCard } from './dayRecapCard'
 
 export const drawDayRecap = (
   card: DayRecapCard, format: ShareFormat, theme: ShareThemeId, scale: number, label: string,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label, draw: context => draw(context, card) })
+  renderShareCard({ format, theme, scale, label, draw: context => drawContent(context, card) })
 
 /** Sizes of the stamp and the main figure, and the maximum number of books, for each layout. */
 const shapes = {
@@ -39,7 +40,7 @@ export function recapLayout(height: number, bookCount: number) {
   return { disc, headline, shownBooks, gap: Math.max(minGap, Math.min(maxGap, equalGap)) }
 }
 
-async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
+async function drawContent({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
   ctx.scale(u(1), u(1))
   const { accent, light } = palette
   const { disc, headline, shownBooks, gap } = recapLayout(height, card.books.length)
@@ -57,7 +58,9 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecap
 
   drawFigures(ctx, card.figures.slice(0, 2), y, palette)
   y += figuresHeight + gap
-  drawEllipsizedText(ctx, card.goal, centre, y + 16, 312, { font: textFont(15.5, 600), colour: light, alpha: 0.9 })
+  drawEllipsizedText(ctx, card.goal, centre, y + 16, contentWidth, {
+    font: textFont(15.5, 600), colour: light, alpha: 0.9,
+  })
   ctx.textAlign = 'left'
   if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), y + 22 + gap, palette)
 }
@@ -95,10 +98,10 @@ async function drawBooks(
   ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors,
 ) {
   ctx.fillStyle = hexToRgba(accent, 0.35)
-  ctx.fillRect(24, top, 312, ruleWidth(ctx))
+  ctx.fillRect(contentLeft, top, contentWidth, ruleWidth(ctx))
   for (const [row, book] of books.entries()) {
     const y = top + 14 + row * bookHeight
-    await drawBookCover(ctx, book, 24, y, 32, { shadow: true })
+    await drawBookCover(ctx, book, contentLeft, y, 32, { shadow: true })
     drawEllipsizedText(ctx, book.title, 68, y + 22, 264, { font: displayFont(23), colour: light })
     drawEllipsizedText(ctx, book.line, 68, y + 41, 264, { font: textFont(13.5), colour: accent })
   }

@@ -2,18 +2,21 @@ import { badgeDiscColor, badgeSvg } from '@/components/share/cards/badgeSvg'
 import { fillDisc, svgToImage } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
+import { fittingSize, drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
+import { contentLeft, drawKicker } from './layout'
 
 const badgeSize = 68
 const nameWidth = 100
 const smallestName = 11.5
 
 export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'badges'>) {
-  drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawKicker(ctx, slide.kicker, accent)
   drawFittedFigure(ctx, slide.number, 18, 232, 320, { size: 140, colour: accent })
-  drawEllipsizedText(ctx, slide.unit, 24, 276, 320, { font: displayFont(40), colour: light })
-  if (slide.levels) drawEllipsizedText(ctx, slide.levels, 24, 308, 320, { font: textFont(15.5), colour: light })
+  drawEllipsizedText(ctx, slide.unit, contentLeft, 276, 320, { font: displayFont(40), colour: light })
+  if (slide.levels) {
+    drawEllipsizedText(ctx, slide.levels, contentLeft, 308, 320, { font: textFont(15.5), colour: light })
+  }
 
   const nameFont = (size: number) => textFont(size, 600)
   const names = slide.items.map(({ name }) => name)

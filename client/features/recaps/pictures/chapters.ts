@@ -3,22 +3,23 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
+import { contentLeft, contentRight, contentWidth, drawKicker } from './layout'
 
 const titleSize = 40
 
 export function drawIntro({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'intro'>) {
-  drawStyledText(ctx, slide.kicker, 24, 150, { font: textFont(13, 600), colour: accent })
+  drawStyledText(ctx, slide.kicker, contentLeft, 150, { font: textFont(13, 600), colour: accent })
   drawEllipsizedText(ctx, slide.year, 20, 300, 320, { font: displayFont(150), colour: accent })
 
   // Reduce the font size for languages with a longer title.
   ctx.font = displayFont(titleSize)
   const fittingScale = 318 / ctx.measureText(slide.title).width
   const scale = Math.max(0.7, Math.min(1, fittingScale))
-  drawEllipsizedText(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * scale), colour: light })
+  drawEllipsizedText(ctx, slide.title, contentLeft, 360, 320, { font: displayFont(titleSize * scale), colour: light })
   const font = textFont(15.5)
   ctx.font = font
   fitTextLines(ctx, slide.text, 3, 320).forEach((line, row) => {
-    drawStyledText(ctx, line, 24, 398 + 23 * row, { font, colour: light })
+    drawStyledText(ctx, line, contentLeft, 398 + 23 * row, { font, colour: light })
   })
 }
 
@@ -28,13 +29,14 @@ const [nameSize, nameLineHeight] = [52, 50]
 
 /** Draws the heading on one or two lines. Returns the height of the second line, or 0. */
 function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
-  drawStyledText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawKicker(ctx, kicker, accent)
   const font = displayFont(nameSize)
   ctx.font = font
-  const lines = fitTextLines(ctx, name, 2, 312)
-  lines.forEach((line, row) => drawStyledText(ctx, line, 24, 176 + row * nameLineHeight, { font, colour: accent }))
+  const lines = fitTextLines(ctx, name, 2, contentWidth)
+  lines.forEach((line, row) =>
+    drawStyledText(ctx, line, contentLeft, 176 + row * nameLineHeight, { font, colour: accent }))
   const extraHeight = (lines.length - 1) * nameLineHeight
-  drawEllipsizedText(ctx, sub, 24, 208 + extraHeight, 320, { font: textFont(16), colour: light })
+  drawEllipsizedText(ctx, sub, contentLeft, 208 + extraHeight, 320, { font: textFont(16), colour: light })
   return extraHeight
 }
 
@@ -51,13 +53,13 @@ export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
   const font = textFont(15, 600)
   slide.rows.slice(0, 5).forEach(({ label, percent, share }, row) => {
     const y = top + 54 * row
-    drawEllipsizedText(ctx, label, 24, y, 240, { font, colour: light })
+    drawEllipsizedText(ctx, label, contentLeft, y, 240, { font, colour: light })
     ctx.textAlign = 'right'
-    drawStyledText(ctx, share, 336, y, { font, colour: accent })
+    drawStyledText(ctx, share, contentRight, y, { font, colour: accent })
     ctx.textAlign = 'left'
-    keepFree(24, y + 10, 312, 8)
-    fillBar(ctx, 24, y + 10, 312, 8, 'rgba(255,255,255,0.14)')
-    fillBar(ctx, 24, y + 10, Math.max(8, 3.12 * percent), 8, accent)
+    keepFree(contentLeft, y + 10, contentWidth, 8)
+    fillBar(ctx, contentLeft, y + 10, contentWidth, 8, 'rgba(255,255,255,0.14)')
+    fillBar(ctx, contentLeft, y + 10, Math.max(8, contentWidth * percent / 100), 8, accent)
   })
 }
 
@@ -68,10 +70,10 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
   const extraHeight = drawHeading(card, slide)
   const chartBottom = 250 + extraHeight + chartHeight
   const mostBooks = Math.max(1, ...slide.perMonth)
-  keepFree(24, chartBottom - chartHeight, 312, chartHeight)
+  keepFree(contentLeft, chartBottom - chartHeight, contentWidth, chartHeight)
   ctx.textAlign = 'center'
   slide.perMonth.forEach((count, month) => {
-    const x = 24 + 26 * month
+    const x = contentLeft + 26 * month
     const minHeight = count ? 6 : 2
     const height = Math.max(minHeight, chartHeight * count / mostBooks)
     const colour = slide.highlight.includes(month + 1) ? accent : 'rgba(255,255,255,0.28)'
@@ -86,7 +88,7 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
 function drawStreak(
   { ctx, palette: { accent, light } }: CardDrawContext, { streakKicker, streak }: RecapSlide<'months'>, y: number,
 ) {
-  drawStyledText(ctx, streakKicker, 24, y, { font: textFont(13, 600), colour: accent })
-  const streakFont = displayFont(fittingSize(ctx, [streak], 312, 40, displayFont))
-  drawStyledText(ctx, streak, 24, y + 42, { font: streakFont, colour: light })
+  drawStyledText(ctx, streakKicker, contentLeft, y, { font: textFont(13, 600), colour: accent })
+  const streakFont = displayFont(fittingSize(ctx, [streak], contentWidth, 40, displayFont))
+  drawStyledText(ctx, streak, contentLeft, y + 42, { font: streakFont, colour: light })
 }

@@ -8,8 +8,7 @@ const fanPositions = [
   { rotate: 14, drop: 16 },
 ]
 
-/** Overlap of neighbouring covers. */
-const overlap = 17
+const coverOverlap = 17
 
 /** Position of a cover in a fan. Two to four covers are spread over the whole fan, and a single one is upright. */
 export function fanPosition(index: number, count: number) {
@@ -21,7 +20,7 @@ export function fanPosition(index: number, count: number) {
 /** Draws up to five covers as a fan in the centre. */
 export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook[], top: number, width = 68) {
   const shownCovers = covers.slice(0, fanPositions.length)
-  const step = width - overlap
+  const step = width - coverOverlap
   const left = centre - ((shownCovers.length - 1) * step + width) / 2
   for (const [index, cover] of shownCovers.entries()) {
     const { rotate, drop } = fanPosition(index, shownCovers.length)

@@ -4,6 +4,7 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RankedBook } from '@/utils/recaps/top5'
+import { contentWidth } from './layout'
 
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
@@ -23,7 +24,7 @@ export async function drawRanking(
   await drawBookCover(ctx, favourite, centre - 60, cover, 120, { shadow: true })
   ctx.textAlign = 'center'
   const favouriteTitle = `${favourite.place}. ${favourite.title}`
-  drawEllipsizedText(ctx, favouriteTitle, centre, title, 312, { font: displayFont(28), colour: light })
+  drawEllipsizedText(ctx, favouriteTitle, centre, title, contentWidth, { font: displayFont(28), colour: light })
 
   for (const [row, book] of others.entries()) {
     const y = rows.top + rows.step * row

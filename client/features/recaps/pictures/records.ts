@@ -1,19 +1,20 @@
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
+import { drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
+import { contentLeft, drawKicker } from './layout'
 
 const rowHeight = 148
 
 /** Draws up to three records, vertically centred. */
 export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'records'>) {
-  drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawKicker(ctx, slide.kicker, accent)
   const top = 144 + (3 - slide.items.length) * rowHeight / 2
   for (const [row, { label, title, value, book, figure = '' }] of slide.items.entries()) {
     const y = top + row * rowHeight
     if (book) {
-      await drawBookCover(ctx, book, 24, y, 72, { shadow: true })
+      await drawBookCover(ctx, book, contentLeft, y, 72, { shadow: true })
     } else {
       ctx.textAlign = 'center'
       drawFittedFigure(ctx, figure, 60, y + 80, 80, { size: 88, colour: accent })

@@ -29,7 +29,7 @@ export function useRecapSlides(
     return te(key) ? t(key) : capitalizeFirst(genre.replaceAll('_', ' '), locale.value)
   }
 
-  function intro(): RecapSlide<'intro'> {
+  function introSlide(): RecapSlide<'intro'> {
     const texts = review.value?.totals.books
       ? { title: t('wrapped.intro.title'), text: t('wrapped.intro.text') }
       : { title: t('wrapped.intro.emptyTitle'), text: t('wrapped.intro.emptyText', { year: year.value }) }
@@ -48,7 +48,7 @@ export function useRecapSlides(
     return t(`wrapped.totals.${key}`, { n, ...previousYear })
   }
 
-  function totals(review: YearReview, withComparison = true): RecapSlide<'totals'> {
+  function totalsSlide(review: YearReview, withComparison = true): RecapSlide<'totals'> {
     const { books, pages, hours } = review.totals
     const pageCount = boldMark(t('wrapped.totals.pages', { n: formatNumber(pages) }, pages))
     const hourCount = boldMark(t('wrapped.totals.hours', { n: formatNumber(hours) }, hours))
@@ -65,7 +65,7 @@ export function useRecapSlides(
     }
   }
 
-  function genres({ genres }: YearReview): RecapSlide<'genres'> {
+  function genresSlide({ genres }: YearReview): RecapSlide<'genres'> {
     const topGenre = genres.find(({ genre }) => genre !== 'other') ?? genres[0]
     return {
       key: 'genres',
@@ -78,7 +78,7 @@ export function useRecapSlides(
     }
   }
 
-  function months({ topMonths, perMonth, longestStreak }: YearReview): RecapSlide<'months'> {
+  function monthsSlide({ topMonths, perMonth, longestStreak }: YearReview): RecapSlide<'months'> {
     const highlight = topMonths.length ? topMonths : peakMonths(perMonth)
     const names = monthNames(locale.value, 'long')
     const [bestMonth = '', secondBest] = highlight.map(month => names[month - 1])
@@ -98,7 +98,7 @@ export function useRecapSlides(
     }
   }
 
-  function records({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
+  function recordsSlide({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
     const [fastest] = visibleItems([books.fastest])
     const [thickest] = visibleItems([books.thickest])
     const author = forOthers ? sharedAuthor : topAuthor
@@ -121,7 +121,7 @@ export function useRecapSlides(
     return { badge, name, level: name === levelTitle ? '' : levelTitle }
   }
 
-  function badges(review: YearReview): RecapSlide<'badges'> {
+  function badgesSlide(review: YearReview): RecapSlide<'badges'> {
     const earnedLevels = visibleItems(review.badges)
     const badges = topLevelPerFamily(earnedLevels)
     const levelCount = t('wrapped.badges.levels', { n: formatNumber(earnedLevels.length) }, earnedLevels.length)
@@ -135,18 +135,24 @@ export function useRecapSlides(
     }
   }
 
-  const top5 = ({ top5 }: YearReview): RecapSlide<'top5'> =>
+  const top5Slide = ({ top5 }: YearReview): RecapSlide<'top5'> =>
     ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: visibleItems(withRanks(top5)) })
 
   const builders: Record<RecapSlideKey, (review: YearReview) => RecapSlideView> = {
-    intro, totals, genres, months, records, badges, top5,
+    intro: introSlide,
+    totals: totalsSlide,
+    genres: genresSlide,
+    months: monthsSlide,
+    records: recordsSlide,
+    badges: badgesSlide,
+    top5: top5Slide,
   }
 
   const slides = computed<RecapSlideView[]>(() => {
     const loadedReview = review.value
-    if (!loadedReview) return [intro()]
+    if (!loadedReview) return [introSlide()]
     return recapSlideKeys(loadedReview).map(key => builders[key](loadedReview)).filter(hasContent)
   })
 
-  return { slides, totals, genreLabel }
+  return { slides, totals: totalsSlide, genreLabel }
 }

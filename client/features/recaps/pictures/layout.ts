@@ -1,0 +1,12 @@
+import type { Context } from '@/components/share/engine/canvas'
+import { textFont } from '@/components/share/engine/fonts'
+import { drawStyledText } from '@/components/share/engine/text'
+
+// Horizontal measures of the share images, in design units.
+export const contentLeft = 24
+export const contentWidth = 312
+export const contentRight = contentLeft + contentWidth
+
+/** Draws the small text above the content of a slide. */
+export const drawKicker = (ctx: Context, kicker: string, colour: string) =>
+  drawStyledText(ctx, kicker, contentLeft, 112, { font: textFont(14, 600), colour })
