@@ -9,7 +9,7 @@ export interface CompareCard {
   value: string
   /** Figure of the other side, as text. */
   was: string
-  /** Difference, or empty if a figure is missing. */
+  /** Difference as text. Empty if a figure is missing. */
   diff: string
 }
 

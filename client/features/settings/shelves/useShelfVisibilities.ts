@@ -23,7 +23,7 @@ export function useShelfVisibilities() {
     levels.change({ [group]: newGroup }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
       .catch(error => {
         ui.apiError(error)
-        // The shelf was deleted on another device.
+        // Remove a shelf that was deleted on another device.
         if (isNotFound(error)) void load()
       })
   }
