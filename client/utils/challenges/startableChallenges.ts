@@ -3,7 +3,7 @@ import type { ChallengeSummary } from '@contract/records'
 
 export interface StartableChallenge {
   kind: ChallengeKind
-  /** Bingo only. */
+  /** Card of a bingo challenge. Other challenges have none. */
   template?: BingoTemplate
 }
 

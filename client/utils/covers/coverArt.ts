@@ -14,9 +14,9 @@ export interface CoverArt {
   /** Colour of the motif. */
   mark: Colour
   motif: MotifKey
-  /** At most three. */
+  /** Title in at most three lines. */
   lines: string[]
-  /** Which lines must be narrowed to fit. */
+  /** For each line, whether it must be narrowed to fit. */
   squeeze: boolean[]
   author: string
 }

@@ -5,7 +5,7 @@ export interface MotifShape {
   /** SVG path data. */
   path: string
   paint: 'fill' | 'stroke'
-  /** The colour of the cover that is used. */
+  /** Colour of the cover in which the shape is painted. */
   color: 'mark' | 'bg'
   /** Line width, by default 2. */
   width?: number

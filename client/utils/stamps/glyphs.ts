@@ -16,7 +16,7 @@ const drawing = (...parts: string[]) => parts.join('')
 const turned = (degrees: number, drawing: string) => `<g transform="rotate(${degrees} 50 50)">${drawing}</g>`
 const aroundCentre = (count: number, drawing: string) =>
   Array.from({ length: count }, (_, index) => turned(index * 360 / count, drawing)).join('')
-/** Moves the middle of a drawing. */
+/** Scales a drawing, and moves its centre to a point. */
 const placed = (x: number, y: number, scale: number, drawing: string) =>
   `<g transform="translate(${x} ${y}) scale(${scale}) translate(-50 -50)">${drawing}</g>`
 const mirrored = (drawing: string) => `${drawing}<g transform="matrix(-1 0 0 1 100 0)">${drawing}</g>`
@@ -77,7 +77,7 @@ export const dark = drawing(
   line('M43.5 61V70M47.8 62.5V71M52.2 62.5V71M56.5 61V70', 1.7, black),
 )
 
-/** The heart with the sword. It is wider than the other, so that it shows on both sides of the blade. */
+/** The heart with the sword. It is wider than the one above, so that it shows on both sides of the blade. */
 export const romantasy = drawing(
   shape(
     'M50 74C36.5 64.5 26 57 26 47C26 40 31 36.5 37 36.5C43 36.5 48 41 50 46'

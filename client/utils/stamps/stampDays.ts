@@ -20,7 +20,7 @@ export const dayStampKind = ({ state, kind, date }: DayStamp): string =>
 export const cardStampKind = (style: StampStyle | undefined, month: Month): string =>
   stampKind(style === 'season' ? null : style, month)
 
-/** Whether a day shows a stamp, which days off do, too. */
+/** Whether a day shows a stamp. Days off have one, too. */
 export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || state === 'freeze'
 
 /** Adds today's stamp to a stamp card if it was earned offline and the server doesn't know it yet. */
@@ -38,11 +38,11 @@ export function addTodaysStamp(today: TodayStatus, card: StampMonth): StampMonth
 }
 
 export interface StampPlacement {
-  /** In degrees. */
+  /** Rotation in degrees. */
   rotate: number
   dx: number
   dy: number
-  /** Number of the variant. */
+  /** Number that selects the noise variant. */
   seed: number
   opacity: number
 }
