@@ -30,13 +30,13 @@ test('undoing the first move restores the earlier manual order and the chosen so
   const shelf = useShelfStore()
   await shelf.loadTab('read')
   const tab = ref('read')
-  const cases = useShelfCases(tab, ref('all'))
-  const { step, moveStatus } = usePlacing(tab, cases, ref(0))
-  const shown = () => cases.pages.value[0]?.books.map(placed => placed.book.id).join(' ')
+  const shelfCases = useShelfCases(tab, ref('all'))
+  const { moveInDirection, moveStatus } = usePlacing(tab, shelfCases, ref(0))
+  const shown = () => shelfCases.pages.value[0]?.books.map(placed => placed.book.id).join(' ')
   expect(shown()).toBe('new mid old')
 
-  const moved = cases.all.value[2] as UserBook
-  step(moved, 'right')
+  const moved = shelfCases.all.value[2] as UserBook
+  moveInDirection(moved, 'right')
   expect([shown(), shelf.current.sort]).toEqual(['mid new old', 'manual'])
   await flushPromises()
   expect(server.call('PUT /shelf/place').body).toMatchObject({ slot: 1, layout: ['new', 'mid', 'old'] })
@@ -53,7 +53,7 @@ test('undoing the first move restores the earlier manual order and the chosen so
   await flushPromises()
   expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
 
-  step(moved, 'right')
+  moveInDirection(moved, 'right')
   expect(moveStatus.value).not.toBe('')
   await flushPromises()
   server.call('PUT /shelf/place').refuse('server_error', 500)
@@ -70,8 +70,8 @@ test('undoing a move keeps the moves of another device', async () => {
   const shelf = useShelfStore()
   await Promise.all([shelf.loadSettings(), shelf.loadTab('read')])
   const tab = ref('read')
-  const cases = useShelfCases(tab, ref('all'))
-  usePlacing(tab, cases, ref(0)).step(cases.all.value[0] as UserBook, 'right')
+  const shelfCases = useShelfCases(tab, ref('all'))
+  usePlacing(tab, shelfCases, ref(0)).moveInDirection(shelfCases.all.value[0] as UserBook, 'right')
   await flushPromises()
   server.call('PUT /shelf/place').answer({ layout: ['b', 'a', null, null, 'c'] })
   await flushPromises()
@@ -104,16 +104,16 @@ test('a failed shelf doesn\'t affect the others', async () => {
 test('a shelf can be saved only after its own books have loaded', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
-  const { open, chosen, ready } = useShelfSheet(() => {})
+  const { open, chosenIds, booksLoaded } = useShelfSheet(() => {})
   void open({ id: 'first', name: 'First', count: 1 })
   void open({ id: 'second', name: 'Second', count: 1 })
   await flushPromises()
   server.call('GET /shelf/books?tab=first').answer(shelfOf(book('a', null, '2026-01-01')))
   await flushPromises()
-  expect([ready.value, [...chosen.value]]).toEqual([false, []])
+  expect([booksLoaded.value, [...chosenIds.value]]).toEqual([false, []])
   server.call('GET /shelf/books?tab=second').answer(shelfOf(book('b', null, '2026-01-01')))
   await flushPromises()
-  expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
+  expect([booksLoaded.value, [...chosenIds.value]]).toEqual([true, ['b']])
 })
 
 test('the books for a new shelf are loaded again when the connection returns, and its name stays', async () => {

@@ -31,7 +31,7 @@ export interface LiftedCopy {
 interface BookDrag {
   caseIndex: Ref<number>
   /** Visible cases. */
-  pages: Readonly<Ref<CasePage[]>>
+  cases: Readonly<Ref<CasePage[]>>
   /** Current layout. */
   layout: Readonly<Ref<Layout>>
   /** Layout with the lifted book at its current position. */
@@ -39,58 +39,78 @@ interface BookDrag {
   view: ShownCaseView
   /** Whether another book is open. */
   isBusy: () => boolean
-  place: (id: Id, target: number, next: Layout, before: Layout) => void
+  moveTo: (id: Id, target: number, after: Layout, before: Layout) => void
 }
 
-const liftDelay = 400
-/** Milliseconds after a drop in which clicks are ignored, so that the drop doesn't open the book. */
-const quietAfterDrop = 400
-const ringTime = 600
+/** A pointer that was pressed on a book. */
+interface Press {
+  placed: PlacedBook
+  pointerId: number
+  x: number
+  y: number
+  ended: AbortController
+}
+
+const liftDelayMs = 400
+/** Time after a drop in which clicks are ignored, so that the drop doesn't open the book. */
+const ignoreClicksMs = 400
+const landedRingMs = 600
 
 /** Lets the reader drag a book after a long press, while the others make room. */
-export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, place }: BookDrag) {
+export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, moveTo }: BookDrag) {
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)
 
-  let press: { placed: PlacedBook, pointer: number, x: number, y: number, ended: AbortController } | null = null
-  let last = { x: 0, y: 0 }
-  let isInside = false
-  let quietUntil = 0
+  let press: Press | null = null
+  let pointer = { x: 0, y: 0 }
+  let isOverCase = false
+  let ignoreClicksUntil = 0
   let timers: ReturnType<typeof setTimeout>[] = []
 
-  const base = shallowRef<Layout | null>(null)
+  const layoutBeforeDrag = shallowRef<Layout | null>(null)
   const liftedId = ref<Id | null>(null)
-  const copy = ref<LiftedCopy | null>(null)
+  const liftedCopy = ref<LiftedCopy | null>(null)
   const edge = ref<EdgeSide>(0)
 
   const edgePager = createEdgePager(async side => {
-    const next = caseIndex.value + side
-    if (next < 0 || next >= pages.value.length) return
-    caseIndex.value = next
+    const nextIndex = caseIndex.value + side
+    if (nextIndex < 0 || nextIndex >= cases.value.length) return
+    caseIndex.value = nextIndex
     await nextTick()
-    findPlace()
+    updatePreview()
   })
 
-  const after = (ms: number, run: () => void) => { timers.push(setTimeout(run, ms)) }
+  function setEdge(side: EdgeSide) {
+    edge.value = side
+    edgePager.set(side)
+  }
+
+  const runAfter = (delayMs: number, callback: () => void) => { timers.push(setTimeout(callback, delayMs)) }
+
+  function clearTimers() {
+    timers.forEach(clearTimeout)
+    timers = []
+  }
 
   function endPress() {
     press?.ended.abort()
     press = null
   }
 
-  function start(placed: PlacedBook, event: PointerEvent) {
-    if (liftedId.value || isBusy() || event.button !== 0) return
+  function startPress(placed: PlacedBook, event: PointerEvent) {
+    const isMainButton = event.button === 0
+    if (liftedId.value || isBusy() || !isMainButton) return
     endPress()
     const ended = new AbortController()
-    press = { placed, pointer: event.pointerId, x: event.clientX, y: event.clientY, ended }
-    last = press
+    press = { placed, pointerId: event.pointerId, x: event.clientX, y: event.clientY, ended }
+    pointer = { x: press.x, y: press.y }
 
     const { signal } = ended
-    const timer = setTimeout(lift, liftDelay)
-    signal.addEventListener('abort', () => clearTimeout(timer))
-    window.addEventListener('pointermove', move, { signal })
-    window.addEventListener('pointerup', drop, { signal })
-    window.addEventListener('pointercancel', drop, { signal })
+    const liftTimer = setTimeout(liftBook, liftDelayMs)
+    signal.addEventListener('abort', () => clearTimeout(liftTimer))
+    window.addEventListener('pointermove', followPointer, { signal })
+    window.addEventListener('pointerup', dropBook, { signal })
+    window.addEventListener('pointercancel', dropBook, { signal })
     // Listen on the element, which gets touch events even if the book is removed from the case meanwhile.
     event.target?.addEventListener('touchmove', preventScroll, { signal, passive: false })
   }
@@ -100,110 +120,113 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
     if (liftedId.value && event.cancelable) event.preventDefault()
   }
 
-  function lift() {
+  function liftBook() {
     if (!press) return
-    const { placed: { book }, x, y } = press
-    const from = view.bookRect(book.id)
-    const page = view.pageRect()
-    const isThere = layout.value.some(other => other?.id === book.id)
-    if (!from || !page || !isThere || classifyPress(liftDelay, last.x - x, last.y - y) !== 'lift') return endPress()
+    const { book } = press.placed
+    const slotRect = view.bookRect(book.id)
+    const pageRect = view.pageRect()
+    const isOnShelf = layout.value.some(other => other?.id === book.id)
+    const [dragX, dragY] = [pointer.x - press.x, pointer.y - press.y]
+    const isLongPress = classifyPress(liftDelayMs, dragX, dragY) === 'lift'
+    if (!slotRect || !pageRect || !isOnShelf || !isLongPress) return endPress()
 
-    timers.forEach(clearTimeout)
-    timers = []
-    base.value = preview.value = layout.value
+    clearTimers()
+    layoutBeforeDrag.value = preview.value = layout.value
     liftedId.value = book.id
-    isInside = true
-    copy.value = reactive<LiftedCopy>({
-      book, left: from.x - page.x, top: from.y - page.y, w: from.width, h: from.height,
-      x: last.x - x, y: last.y - y, scale: [1, 1], tilt: -3, phase: 'taken',
+    isOverCase = true
+    liftedCopy.value = reactive<LiftedCopy>({
+      book, left: slotRect.x - pageRect.x, top: slotRect.y - pageRect.y, w: slotRect.width, h: slotRect.height,
+      x: dragX, y: dragY, scale: [1, 1], tilt: -3, phase: 'taken',
     })
     void hapticTap()
     requestAnimationFrame(() => {
       // Force a layout, so that the animation starts from the slot.
       document.body.getBoundingClientRect()
-      if (copy.value?.phase === 'taken') copy.value.phase = 'held'
+      if (liftedCopy.value?.phase === 'taken') liftedCopy.value.phase = 'held'
     })
   }
 
-  function move({ pointerId, clientX: x, clientY: y }: PointerEvent) {
-    if (!press || pointerId !== press.pointer) return
-    const stepped = x - last.x
-    last = { x, y }
-    const [dx, dy] = [x - press.x, y - press.y]
-    if (!liftedId.value || !copy.value) {
-      if (classifyPress(0, dx, dy) === 'swipe') endPress()
+  function followPointer({ pointerId, clientX, clientY }: PointerEvent) {
+    if (!press || pointerId !== press.pointerId) return
+    const movedRight = clientX - pointer.x
+    pointer = { x: clientX, y: clientY }
+    const [dragX, dragY] = [clientX - press.x, clientY - press.y]
+    if (!liftedId.value || !liftedCopy.value) {
+      const isSwipe = classifyPress(0, dragX, dragY) === 'swipe'
+      if (isSwipe) endPress()
       return
     }
-    Object.assign(copy.value, { x: dx, y: dy })
-    if (Math.abs(stepped) > 1) copy.value.tilt = stepped > 0 ? 3 : -3
-    findPlace()
+    Object.assign(liftedCopy.value, { x: dragX, y: dragY })
+    if (Math.abs(movedRight) > 1) liftedCopy.value.tilt = movedRight > 0 ? 3 : -3
+    updatePreview()
   }
 
   /** Updates the preview with the book at the closest slot. */
-  function findPlace() {
-    const around = view.caseRect()
-    if (!liftedId.value || !base.value || !around) return
-    const { left, top, right, bottom, width, height } = around
-    isInside = last.x >= left && last.x <= right && last.y >= top && last.y <= bottom
-    edge.value = isInside ? edgeZone(last.x, left, right) : 0
-    edgePager.set(edge.value)
-    if (!isInside) return
+  function updatePreview() {
+    const caseRect = view.caseRect()
+    if (!liftedId.value || !layoutBeforeDrag.value || !caseRect) return
+    const { left, top, right, bottom, width, height } = caseRect
+    isOverCase = pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom
+    setEdge(isOverCase ? edgeZone(pointer.x, left, right) : 0)
+    if (!isOverCase) return
 
-    const slot = nearestSlot(
-      skin.value, showDecor.value, (last.x - left) / width * 100, (last.y - top) / height * 100)
+    const [percentX, percentY] = [(pointer.x - left) / width * 100, (pointer.y - top) / height * 100]
+    const slot = nearestSlot(skin.value, showDecor.value, percentX, percentY)
     const target = layoutIndex(skin.value, showDecor.value, caseIndex.value, slot)
-    if (preview.value?.[target]?.id === liftedId.value) return
-    preview.value = swapIntoSlot(base.value, liftedId.value, target)
+    const isAlreadyThere = preview.value?.[target]?.id === liftedId.value
+    if (!isAlreadyThere) preview.value = swapIntoSlot(layoutBeforeDrag.value, liftedId.value, target)
   }
 
-  async function drop({ pointerId, type }: PointerEvent) {
-    if (!press || pointerId !== press.pointer) return
+  async function dropBook({ pointerId, type }: PointerEvent) {
+    if (!press || pointerId !== press.pointerId) return
     endPress()
-    edgePager.set(0)
-    edge.value = 0
-    const [id, before] = [liftedId.value, base.value]
+    setEdge(0)
+    const [id, before] = [liftedId.value, layoutBeforeDrag.value]
     if (!id || !before) return
 
-    quietUntil = performance.now() + quietAfterDrop
-    const next = type === 'pointerup' && isInside && preview.value ? preview.value : before
-    preview.value = next
+    ignoreClicksUntil = performance.now() + ignoreClicksMs
+    const isDroppedInCase = type === 'pointerup' && isOverCase
+    const after = isDroppedInCase && preview.value ? preview.value : before
+    preview.value = after
     await nextTick()
-    land(id)
-    const target = next.findIndex(book => book?.id === id)
-    if (before[target]?.id !== id) place(id, target, next, before)
+    animateLanding(id)
+    const target = after.findIndex(book => book?.id === id)
+    const hasMoved = before[target]?.id !== id
+    if (hasMoved) moveTo(id, target, after, before)
   }
 
-  function land(id: Id) {
-    const landing = copy.value
-    if (!landing) return
-    const place = view.bookRect(id)
-    const page = view.pageRect()
-    if (place && page) {
-      Object.assign(landing, {
+  function animateLanding(id: Id) {
+    const landingCopy = liftedCopy.value
+    if (!landingCopy) return
+    const slotRect = view.bookRect(id)
+    const pageRect = view.pageRect()
+    if (slotRect && pageRect) {
+      Object.assign(landingCopy, {
         phase: 'landing',
-        x: place.x - page.x - landing.left,
-        y: place.y - page.y - landing.top,
-        scale: [place.width / landing.w, place.height / landing.h],
+        x: slotRect.x - pageRect.x - landingCopy.left,
+        y: slotRect.y - pageRect.y - landingCopy.top,
+        scale: [slotRect.width / landingCopy.w, slotRect.height / landingCopy.h],
       })
     } else {
-      landing.phase = 'landed'
+      landingCopy.phase = 'landed'
     }
-    after(prefersReducedMotion() ? 100 : 220, () => {
-      base.value = preview.value = liftedId.value = null
-      landing.phase = 'landed'
-      after(ringTime, () => { copy.value = null })
+    const landingMs = prefersReducedMotion() ? 100 : 220
+    runAfter(landingMs, () => {
+      layoutBeforeDrag.value = preview.value = liftedId.value = null
+      landingCopy.phase = 'landed'
+      runAfter(landedRingMs, () => { liftedCopy.value = null })
     })
   }
 
   onBeforeUnmount(() => {
     endPress()
     edgePager.set(0)
-    timers.forEach(clearTimeout)
+    clearTimers()
   })
 
   return {
-    start, preventScroll, copy, liftedId, edge,
+    startPress, preventScroll, liftedCopy, liftedId, edge,
     /** Whether a click selects a book, and doesn't end a drag. */
-    mayPick: () => !liftedId.value && performance.now() >= quietUntil,
+    mayPick: () => !liftedId.value && performance.now() >= ignoreClicksUntil,
   }
 }

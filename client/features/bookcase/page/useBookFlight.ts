@@ -17,23 +17,33 @@ export interface Flight {
   out: boolean
 }
 
-const sheetDelay = 360
+const sheetDelayMs = 360
 
-const sizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height: 270 } }
+const coverSizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height: 270 } }
+
+/** Calculates where the open cover is on the page. The sheet is below it on tablets with enough room. */
+function openCoverLayout(screenClass: 'phone' | 'tablet', page: DOMRect) {
+  const size = coverSizes[screenClass]
+  if (screenClass === 'phone') return { cover: { ...size, top: 120 }, sheetTop: null }
+  const top = Math.max(24, Math.round(page.height / 2 - 330))
+  const hasRoomForSheet = page.height >= 720
+  return { cover: { ...size, top }, sheetTop: hasRoomForSheet ? Math.round(page.top + top + size.height + 24) : null }
+}
 
 /** Takes the selected book out of the case, with an animation, while its sheet is open. */
 export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseView) {
   const library = useLibraryStore()
   const screenClass = useScreenClass()
 
-  const pickedBook = shallowRef<UserBook | null>(null)
+  const selection = shallowRef<UserBook | null>(null)
   /** The selected book with its current data. It stays selected even if it leaves the shelf. */
-  const picked = computed({
+  const pickedBook = computed({
     get: () => {
-      const id = pickedBook.value?.id
-      return id ? books.value.find(book => book.id === id) ?? library.books.get(id) ?? pickedBook.value : null
+      const id = selection.value?.id
+      if (!id) return null
+      return books.value.find(book => book.id === id) ?? library.books.get(id) ?? selection.value
     },
-    set: book => { pickedBook.value = book },
+    set: book => { selection.value = book },
   })
   const flight = ref<Flight | null>(null)
   const sheetOpen = ref(false)
@@ -46,25 +56,23 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     sheetOpen.value = false
   }
 
-  function drop() {
+  function deselect() {
     closeSheet()
     flight.value = null
-    picked.value = null
+    pickedBook.value = null
   }
 
   async function flyOut(book: UserBook) {
     const page = view.pageRect()
     if (screenClass.value === 'wide' || !page) return
     closeSheet()
-    const isTablet = screenClass.value === 'tablet'
-    const size = sizes[screenClass.value]
-    const top = isTablet ? Math.max(24, Math.round(page.height / 2 - 330)) : 120
-    sheetTop.value = isTablet && page.height >= 720 ? Math.round(page.top + top + size.height + 24) : null
+    const layout = openCoverLayout(screenClass.value, page)
+    sheetTop.value = layout.sheetTop
 
-    picked.value = book
-    flight.value = { ...size, top, from: '', out: false }
-    flight.value.from = transformTo(book.id)
-    sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelay)
+    pickedBook.value = book
+    flight.value = { ...layout.cover, from: '', out: false }
+    flight.value.from = transformToSlot(book.id)
+    sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelayMs)
     await nextTick()
     // Force a layout, so that the animation starts from the slot.
     document.body.getBoundingClientRect()
@@ -72,39 +80,39 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   /** Returns the transform from the open cover to the slot of a book. */
-  function transformTo(id: Id): string {
-    const [page, place] = [view.pageRect(), view.bookRect(id)]
-    if (!page || !place || !flight.value) return ''
+  function transformToSlot(id: Id): string {
+    const [page, slot] = [view.pageRect(), view.bookRect(id)]
+    if (!page || !slot || !flight.value) return ''
     const { width, height, top } = flight.value
-    const x = place.x - page.x - (page.width - width) / 2
-    const y = place.y - page.y - top
-    return `translate3d(${x}px, ${y}px, 0) scale(${place.width / width}, ${place.height / height})`
+    const x = slot.x - page.x - (page.width - width) / 2
+    const y = slot.y - page.y - top
+    return `translate3d(${x}px, ${y}px, 0) scale(${slot.width / width}, ${slot.height / height})`
   }
 
-  function close() {
+  function flyBack() {
     // A press before the sheet opens is the second one of a double tap.
-    if (!sheetOpen.value || !picked.value || !flight.value) return
+    if (!sheetOpen.value || !pickedBook.value || !flight.value) return
     // If the book was moved to another case, the element that opened the sheet is gone.
-    view.focusBook(picked.value.id)
+    view.focusBook(pickedBook.value.id)
     closeSheet()
-    const from = transformTo(picked.value.id)
-    if (!from || prefersReducedMotion()) return drop()
-    Object.assign(flight.value, { from, out: false })
+    const slotTransform = transformToSlot(pickedBook.value.id)
+    if (!slotTransform || prefersReducedMotion()) return deselect()
+    Object.assign(flight.value, { from: slotTransform, out: false })
   }
 
   // Hides the selected book in the case, or fades it while the column beside it shows the book. A style rule is used,
   // since its element changes when the reader turns the cases.
-  const css = computed(() => picked.value
-    ? `.pager [data-id="${picked.value.id}"] { opacity: ${screenClass.value === 'wide' ? 0.3 : 0} }`
+  const css = computed(() => pickedBook.value
+    ? `.pager [data-id="${pickedBook.value.id}"] { opacity: ${screenClass.value === 'wide' ? 0.3 : 0} }`
     : '')
   useStyleTag(css)
 
   watch(() => screenClass.value === 'wide', isWide => {
     closeSheet()
     flight.value = null
-    if (!isWide) picked.value = null
+    if (!isWide) pickedBook.value = null
   })
   onBeforeUnmount(() => clearTimeout(sheetTimer))
 
-  return { picked, flight, sheetOpen, sheetTop, flyOut, close, drop }
+  return { pickedBook, flight, sheetOpen, sheetTop, flyOut, flyBack, deselect }
 }

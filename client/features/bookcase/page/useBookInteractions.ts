@@ -1,6 +1,6 @@
 import type { MaybeComputedElementRef } from '@vueuse/core'
 import { storeToRefs } from 'pinia'
-import { computed, nextTick, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, ref, shallowRef, watch, type Ref } from 'vue'
 import type { Book, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { plateTexts } from '@/components/bookcase/plateTexts'
@@ -8,7 +8,7 @@ import { useShelfPrivacy } from '@/components/share/useShelfPrivacy'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { bookRemoved } from '@/stores/events'
-import { manualCases, type PlacedBook } from '@/utils/bookcase/bookcaseCases'
+import { manualCases, type CasePage, type PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import type { Direction } from '@/utils/bookcase/bookcaseSlots'
 import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
@@ -17,7 +17,7 @@ import { useBookDrag } from './useBookDrag'
 import { useBookFlight } from './useBookFlight'
 import { useShownCase } from './useShownCase'
 
-interface HandledBooks {
+interface BookInteractions {
   page: MaybeComputedElementRef
   bookcase: ReturnType<typeof useBookcase>
   /** Animates a cover from the case to the column beside it. */
@@ -25,8 +25,11 @@ interface HandledBooks {
 }
 
 /** Selecting and dragging books in the bookcase. */
-export function useBookInteractions({ page, bookcase, flyToColumn: flyToColumn }: HandledBooks) {
-  const { tab, caseIndex, all, dim, pages, plates, layout, place, possibleMoves, step, moveStatus } = bookcase
+export function useBookInteractions({ page, bookcase, flyToColumn }: BookInteractions) {
+  const {
+    tab, caseIndex, all: allBooks, dim: hiddenIds, pages: cases, plates, layout, moveTo, possibleMoves,
+    moveInDirection, moveStatus,
+  } = bookcase
   const { current, skin } = storeToRefs(useShelfStore())
   const { t, locale } = useTranslate()
   const { canShare } = useShelfPrivacy()
@@ -35,43 +38,37 @@ export function useBookInteractions({ page, bookcase, flyToColumn: flyToColumn }
 
   /** Layout as it would be if the lifted book was dropped now. */
   const preview = shallowRef<FlatLayout<UserBook> | null>(null)
-  const shownPages = computed(() =>
-    preview.value ? manualCases(preview.value, skin.value, current.value.showDecor) : pages.value)
-  const shownPlates = computed(() => preview.value
-    ? plateTexts(shownPages.value, { tab: tab.value, sort: 'manual', locale: locale.value, t, dim: dim.value })
-    : plates.value)
-  const view = useShownCase({ page, pages: shownPages, caseIndex, skin })
+  const shownCases = computed(() =>
+    preview.value ? manualCases(preview.value, skin.value, current.value.showDecor) : cases.value)
+  const shownPlates = computed(() => {
+    if (!preview.value) return plates.value
+    const options = { tab: tab.value, sort: 'manual', locale: locale.value, t, dim: hiddenIds.value } as const
+    return plateTexts(shownCases.value, options)
+  })
+  const view = useShownCase({ page, cases: shownCases, caseIndex, skin })
 
-  const { picked, flight, flyOut, ...sheet } = useBookFlight(all, view)
+  const { pickedBook, flight, sheetOpen, sheetTop, flyOut, flyBack, deselect } = useBookFlight(allBooks, view)
   const drag = useBookDrag({
-    caseIndex, pages: shownPages, layout, preview, view, isBusy: () => flight.value !== null, place,
+    caseIndex, cases: shownCases, layout, preview, view, isBusy: () => flight.value !== null, moveTo,
   })
   const dropSlot = computed(() => drag.liftedId.value === null ? null : view.slotOf(drag.liftedId.value))
 
-  /** Case whose book is shown in the column. It changes only after the animation between cases. */
-  const restingIndex = ref(caseIndex.value)
-  watch([caseIndex, pages], ([index, cases], [, before], onCleanup) => {
-    const rest = () => { restingIndex.value = index }
-    if (cases !== before) return rest()
-    const timer = setTimeout(rest, 300)
-    onCleanup(() => clearTimeout(timer))
+  const restingIndex = useRestingCase(caseIndex, cases)
+  const firstBookOfCase = computed(() => {
+    const restingCase = cases.value.find(({ index }) => index === restingIndex.value)
+    return restingCase?.books.find(({ book }) => !hiddenIds.value?.has(book.id))?.book ?? null
   })
-
-  /** Book in the column on wide screens: the selected one, or the first of the case. */
-  const columnBook = computed(() => picked.value ?? (isWide.value
-    ? pages.value.find(({ index }) => index === restingIndex.value)
-      ?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
-    : null))
+  const columnBook = computed(() => pickedBook.value ?? (isWide.value ? firstBookOfCase.value : null))
 
   async function pick({ book }: PlacedBook) {
     if (!drag.mayPick()) return
     moveStatus.value = ''
     if (!isWide.value) return flyOut(book)
 
-    const from = view.bookRect(book.id)
-    picked.value = book
+    const slotRect = view.bookRect(book.id)
+    pickedBook.value = book
     await nextTick()
-    if (from && !prefersReducedMotion()) flyToColumn(from)
+    if (slotRect && !prefersReducedMotion()) flyToColumn(slotRect)
   }
 
   bookRemoved.on(view.focusCaseIfLost)
@@ -81,7 +78,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: flyToColumn }
   /** Opens the choice of covers, and closes the sheet of the book. */
   function chooseCover() {
     coverBook.value = columnBook.value?.book ?? null
-    sheet.close()
+    flyBack()
   }
 
   /** Props and listeners of the book panel, for sheet and column. */
@@ -89,17 +86,30 @@ export function useBookInteractions({ page, bookcase, flyToColumn: flyToColumn }
     book,
     tab: tab.value,
     shareable: canShare(book, tab.value),
-    steps: picked.value ? possibleMoves(book) : undefined,
+    steps: pickedBook.value ? possibleMoves(book) : undefined,
     moveStatus: moveStatus.value,
-    onStep: (direction: Direction) => step(book, direction),
+    onStep: (direction: Direction) => moveInDirection(book, direction),
     onCover: chooseCover,
-    onRemoved: sheet.drop,
+    onRemoved: deselect,
     // The book may move to another shelf, but stays in the column.
-    onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
+    onStart: (startedBook: UserBook) => { if (isWide.value) pickedBook.value = startedBook },
   })
 
   return {
-    shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, coverBook, pick, bookPanelProps,
-    focusCaseIfLost: view.focusCaseIfLost,
+    shownCases, shownPlates, dropSlot, drag, pickedBook, flight, sheetOpen, sheetTop, flyBack, deselect, columnBook,
+    coverBook, pick, bookPanelProps, focusCaseIfLost: view.focusCaseIfLost,
   }
+}
+
+/** Number of the visible case. It changes only after the animation between two cases. */
+function useRestingCase(caseIndex: Readonly<Ref<number>>, cases: Readonly<Ref<CasePage[]>>) {
+  const animationMs = 300
+  const restingIndex = ref(caseIndex.value)
+  watch([caseIndex, cases], ([index, newCases], [, previousCases], onCleanup) => {
+    const updateIndex = () => { restingIndex.value = index }
+    if (newCases !== previousCases) return updateIndex()
+    const timer = setTimeout(updateIndex, animationMs)
+    onCleanup(() => clearTimeout(timer))
+  })
+  return restingIndex
 }

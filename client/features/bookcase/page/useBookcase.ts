@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, onMounted, ref, watch, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useShelfStore } from '@/stores/bookcase'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -19,16 +19,24 @@ export function useBookcase() {
   })
   /** Number of the visible case. Some numbers may be missing, since cases without books of the period are left out. */
   const caseIndex = ref(0)
-  const cases = useShelfCases(tab, period)
-  const loads = useShelfLoads(tab)
-  const placing = usePlacing(tab, cases, caseIndex)
+  const shelfCases = useShelfCases(tab, period)
+  const shelfLoads = useShelfLoads(tab)
+  const moves = usePlacing(tab, shelfCases, caseIndex)
 
-  const toFirstCase = () => { caseIndex.value = cases.pages.value[0]?.index ?? 0 }
-  watch([tab, period, loads.loading], toFirstCase, { immediate: true })
+  const showFirstCase = () => { caseIndex.value = shelfCases.pages.value[0]?.index ?? 0 }
+  watch([tab, period, shelfLoads.loading], showFirstCase, { immediate: true })
   watch([() => current.value.sort, () => current.value.caseOrder], () => {
-    if (!placing.placing.value) toFirstCase()
+    // The first move of a book also changes the sorting, but its case stays visible.
+    if (!moves.placing.value) showFirstCase()
   })
+  useTabInAddress(tab)
+  const fadeIn = useFadeIn(shelfLoads.loading)
 
+  return { tab, caseIndex, fadeIn, ...shelfCases, ...shelfLoads, ...moves }
+}
+
+/** Opens the shelf that the address names, and removes it from the address. */
+function useTabInAddress(tab: Ref<string>) {
   const route = useRoute()
   const router = useRouter()
   onMounted(() => {
@@ -37,15 +45,16 @@ export function useBookcase() {
     tab.value = tabInAddress
     void router.replace(route.path)
   })
+}
 
-  /** Fades the books in if they had to be loaded. */
+/** Whether the books fade in, which they do if they had to be loaded. */
+function useFadeIn(loading: Readonly<Ref<boolean>>) {
   const fadeIn = ref(false)
-  watch(loads.loading, (loading, _before, onCleanup) => {
-    if (loading) return
+  watch(loading, (isLoading, _before, onCleanup) => {
+    if (isLoading) return
     fadeIn.value = true
     const timer = setTimeout(() => { fadeIn.value = false }, 200)
     onCleanup(() => clearTimeout(timer))
   })
-
-  return { tab, caseIndex, fadeIn, ...cases, ...loads, ...placing }
+  return fadeIn
 }

@@ -1,27 +1,23 @@
 import { useResizeObserver } from '@vueuse/core'
 import { nextTick, onMounted, ref, watch, type Ref } from 'vue'
 import { caseSize, referenceCaseWidth } from '@/utils/bookcase/bookcaseGeometry'
-import { useScreenClass } from '@/utils/browser/screenClass'
+import { useScreenClass, type ScreenClass } from '@/utils/browser/screenClass'
 
 type ElementRef = Readonly<Ref<HTMLElement | null>>
 
 /** Width of the column beside the case on wide screens, including the gap. */
-const besideTheCase = 352
+const columnWidth = 352
 
 /** Calculates the size of a case that fits its area. */
 export function useFittedCaseSize(body: ElementRef, area: ElementRef) {
   const screenClass = useScreenClass()
-  const box = ref(caseSize(referenceCaseWidth))
+  const fittedSize = ref(caseSize(referenceCaseWidth))
 
   function measure() {
     if (!body.value || !area.value) return
-    const { clientWidth, clientHeight } = area.value
-    const size = {
-      phone: () => caseSize(clientWidth),
-      tablet: () => caseSize(clientWidth, clientHeight),
-      wide: () => caseSize(innerWidth(body.value as HTMLElement) - besideTheCase, clientHeight),
-    }[screenClass.value]()
-    if (size.w !== box.value.w || size.h !== box.value.h) box.value = size
+    const size = sizeFor(screenClass.value, body.value, area.value)
+    const hasChanged = size.w !== fittedSize.value.w || size.h !== fittedSize.value.h
+    if (hasChanged) fittedSize.value = size
   }
 
   onMounted(measure)
@@ -31,7 +27,16 @@ export function useFittedCaseSize(body: ElementRef, area: ElementRef) {
     requestAnimationFrame(measure)
   })
 
-  return box
+  return fittedSize
+}
+
+/** On phones, the page scrolls, so only the width is limited. */
+function sizeFor(screenClass: ScreenClass, body: HTMLElement, { clientWidth, clientHeight }: HTMLElement) {
+  switch (screenClass) {
+    case 'phone': return caseSize(clientWidth)
+    case 'tablet': return caseSize(clientWidth, clientHeight)
+    case 'wide': return caseSize(innerWidth(body) - columnWidth, clientHeight)
+  }
 }
 
 function innerWidth(element: HTMLElement): number {

@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, nextTick, ref, type Ref } from 'vue'
+import type { ShelfSort } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot, type FlatLayout } from '@contract/shelfLayout'
 import { useTranslate } from '@/i18n'
@@ -11,36 +12,46 @@ import type { useShelfCases } from './useShelfCases'
 
 type Layout = FlatLayout<UserBook>
 
+/** A saved move, which can be undone. */
+interface Move {
+  tab: string
+  id: Id
+  before: Layout
+  after: Layout
+}
+
 const indexIn = (layout: Layout, id: Id) => layout.findIndex(book => book?.id === id)
-const isSame = (one: Layout, other: Layout) =>
+const isSameLayout = (one: Layout, other: Layout) =>
   one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
 /** Moves books to other slots. The first move switches the bookcase to its current order as a manual one. */
 export function usePlacing(
-  tab: Readonly<Ref<string>>, { all, sorted, pages }: ReturnType<typeof useShelfCases>, caseIndex: Ref<number>,
+  tab: Readonly<Ref<string>>, shelfCases: ReturnType<typeof useShelfCases>, caseIndex: Ref<number>,
 ) {
+  const { all: allBooks, sorted: sortedBooks, pages: cases } = shelfCases
   const shelf = useShelfStore()
   const ui = useUiStore()
   const { t } = useTranslate()
   const { current, skin } = storeToRefs(shelf)
 
   const showDecor = computed(() => current.value.showDecor)
-  const placesPerCase = computed(() => caseSlots(skin.value, showDecor.value).length)
+  const slotsPerCase = computed(() => caseSlots(skin.value, showDecor.value).length)
   const layout = computed<Layout>(() => current.value.sort === 'manual'
-    ? manualSlotOrder(all.value)
-    : casesToLayout(pages.value, sorted.value, skin.value, showDecor.value))
+    ? manualSlotOrder(allBooks.value)
+    : casesToLayout(cases.value, sortedBooks.value, skin.value, showDecor.value))
 
-  /** Number of pending moves. Meanwhile, a change of the sorting doesn't lead back to the first case. */
-  const placing = ref(0)
+  const pendingMoves = ref(0)
+  const placing = computed(() => pendingMoves.value > 0)
 
   /** New position of the last moved book, for screen readers. */
   const moveStatus = ref('')
 
-  async function rearrange(change: () => Promise<unknown>): Promise<boolean> {
+  /** Sends a move, and returns whether it succeeded. */
+  async function attempt(sendMove: () => Promise<unknown>): Promise<boolean> {
     moveStatus.value = ''
-    placing.value++
+    pendingMoves.value++
     try {
-      await change()
+      await sendMove()
       return true
     } catch (error) {
       moveStatus.value = ''
@@ -48,72 +59,80 @@ export function usePlacing(
       return false
     } finally {
       await nextTick()
-      placing.value--
+      pendingMoves.value--
     }
   }
 
   /** Removes the previous message with "Undo", since only the last move can be undone. */
-  function dismissMoved() {
+  function dismissUndo() {
     for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
   }
 
-  async function place(id: Id, target: number, next: Layout, before: Layout) {
+  async function moveTo(id: Id, target: number, after: Layout, before: Layout) {
     const { sort } = current.value
-    const key = tab.value
-    const isKnown = sort === 'manual' && before.every((book, index) => !book || book.position === index)
-    // Remember an earlier manual order, which this move replaces.
-    const earlier = sort !== 'manual' && all.value.some(({ position }) => position !== null)
-      ? manualSlotOrder(all.value)
-      : null
+    const move: Move = { tab: tab.value, id, before, after }
+    const isManual = sort === 'manual'
+    const isLayoutSaved = isManual && before.every((book, index) => !book || book.position === index)
+    const hadManualOrder = allBooks.value.some(({ position }) => position !== null)
+    const replacedOrder = !isManual && hadManualOrder ? manualSlotOrder(allBooks.value) : null
 
-    const done = await rearrange(() => shelf.place(key, id, target, next, isKnown ? undefined : before))
-    if (!done) return
-    dismissMoved()
-    ui.toast(sort === 'manual' ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
+    const isMoved = await attempt(() => shelf.place(move.tab, id, target, after, isLayoutSaved ? undefined : before))
+    if (!isMoved) return
+    dismissUndo()
+    const undo = isManual ? () => undoMove(move) : () => undoFirstMove(move, sort, replacedOrder)
+    ui.toast(isManual ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
       key: 'kast.move.undo',
-      run: () => void rearrange(async () => {
-        const putBack = (old: Layout) => shelf.place(key, id, indexIn(old, id), old, old)
-        // If another device has changed the order meanwhile, only move this book back.
-        const now = manualSlotOrder(shelf.tabs[key] ?? [])
-        const isAsLeft = isSame(now, next)
-        if (sort === 'manual') {
-          const from = indexIn(before, id)
-          return isAsLeft ? putBack(before) : shelf.place(key, id, from, swapIntoSlot(now, id, from))
-        }
-        dismissMoved()
-        // Send both changes, and wait for both responses even if one of them fails.
-        const changes = [earlier && isAsLeft && putBack(earlier), shelf.patchSettings({ sort })]
-        await Promise.allSettled(changes)
-        await Promise.all(changes)
-      }),
+      run: () => void attempt(undo),
     })
   }
 
-  const targetOf = (book: UserBook, direction: Direction) => {
+  const savedLayout = ({ tab }: Move) => manualSlotOrder(shelf.tabs[tab] ?? [])
+  const restoreLayout = ({ tab, id }: Move, layout: Layout) => shelf.place(tab, id, indexIn(layout, id), layout, layout)
+
+  /** Restores the layout. If another device has changed it meanwhile, only this book is moved back. */
+  function undoMove(move: Move) {
+    const { tab, id, before, after } = move
+    const currentLayout = savedLayout(move)
+    if (isSameLayout(currentLayout, after)) return restoreLayout(move, before)
+    const formerIndex = indexIn(before, id)
+    return shelf.place(tab, id, formerIndex, swapIntoSlot(currentLayout, id, formerIndex))
+  }
+
+  /** Restores the sorting, and the earlier manual order unless another device has changed it meanwhile. */
+  async function undoFirstMove(move: Move, sort: ShelfSort, replacedOrder: Layout | null) {
+    const isUnchanged = isSameLayout(savedLayout(move), move.after)
+    dismissUndo()
+    const requests = [replacedOrder && isUnchanged && restoreLayout(move, replacedOrder), shelf.patchSettings({ sort })]
+    // Wait for both responses even if one of the requests fails.
+    await Promise.allSettled(requests)
+    await Promise.all(requests)
+  }
+
+  function neighbourSlot(book: UserBook, direction: Direction): number | null {
     const index = indexIn(layout.value, book.id)
-    const cases = manualCaseCount(layout.value, placesPerCase.value)
-    return index < 0 ? null : slotNeighbour(skin.value, showDecor.value, index, direction, cases)
+    const caseCount = manualCaseCount(layout.value, slotsPerCase.value)
+    return index < 0 ? null : slotNeighbour(skin.value, showDecor.value, index, direction, caseCount)
   }
   const possibleMoves = (book: UserBook): Record<Direction, boolean> => ({
-    left: targetOf(book, 'left') !== null,
-    right: targetOf(book, 'right') !== null,
-    up: targetOf(book, 'up') !== null,
-    down: targetOf(book, 'down') !== null,
+    left: neighbourSlot(book, 'left') !== null,
+    right: neighbourSlot(book, 'right') !== null,
+    up: neighbourSlot(book, 'up') !== null,
+    down: neighbourSlot(book, 'down') !== null,
   })
 
-  function step(book: UserBook, direction: Direction) {
-    const target = targetOf(book, direction)
+  function moveInDirection(book: UserBook, direction: Direction) {
+    const target = neighbourSlot(book, direction)
     if (target === null) return
     const before = layout.value
-    void place(book.id, target, swapIntoSlot(before, book.id, target), before)
-    caseIndex.value = Math.floor(target / placesPerCase.value)
+    void moveTo(book.id, target, swapIntoSlot(before, book.id, target), before)
+    caseIndex.value = Math.floor(target / slotsPerCase.value)
     moveStatus.value = t('kast.move.place', {
       title: book.book.title,
       ...slotPosition(skin.value, showDecor.value, target),
       // Number of the case as shown, without those that are left out.
-      c: pages.value.findIndex(({ index }) => index === caseIndex.value) + 1,
+      c: cases.value.findIndex(({ index }) => index === caseIndex.value) + 1,
     })
   }
 
-  return { layout, placing, place, possibleMoves, step, moveStatus }
+  return { layout, placing, moveTo, possibleMoves, moveInDirection, moveStatus }
 }

@@ -9,10 +9,13 @@ const storageKey = 'ruvo.shelfRows'
 /** Remembers the height of the shelf tabs, to avoid a layout shift until the custom shelves have loaded. */
 export function useRememberedHeight(shelves: Readonly<Ref<HTMLElement | null>>) {
   const { customLoaded } = storeToRefs(useShelfStore())
-  const last = readStoredJson<unknown>(storageKey)
+  const storedHeight = readStoredJson<unknown>(storageKey)
 
   useResizeObserver(shelves, () => {
     if (customLoaded.value && shelves.value) writeStoredJson(storageKey, shelves.value.offsetHeight)
   })
-  return computed(() => customLoaded.value || typeof last !== 'number' ? undefined : `${last}px`)
+  return computed(() => {
+    const isNeeded = !customLoaded.value && typeof storedHeight === 'number'
+    return isNeeded ? `${storedHeight}px` : undefined
+  })
 }

@@ -22,11 +22,11 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
   const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
 
-  /** Hidden books of other periods, which keep their slots in a manually arranged bookcase. */
+  /** Hidden books of other periods, by their ids. They keep their slots in a manually arranged bookcase. */
   const dim = computed<ReadonlySet<Id> | null>(() => {
     if (visible.value.length === all.value.length) return null
-    const shown = new Set(visible.value.map(book => toRaw(book).id))
-    return new Set(all.value.map(book => toRaw(book).id).filter(id => !shown.has(id)))
+    const visibleIds = new Set(visible.value.map(book => toRaw(book).id))
+    return new Set(all.value.map(book => toRaw(book).id).filter(id => !visibleIds.has(id)))
   })
 
   const pages = computed(() =>

@@ -8,34 +8,39 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const shelf = useShelfStore()
   const ui = useUiStore()
 
-  /** Shelves that failed to load. */
-  const failed = ref(new Set<string>())
-  const isThere = computed(() => tab.value in shelf.tabs)
-  const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))
-  const loading = computed(() => !isThere.value && !loadFailed.value)
+  const failedTabs = ref(new Set<string>())
+  const isLoaded = computed(() => tab.value in shelf.tabs)
+  const loadFailed = computed(() => !isLoaded.value && failedTabs.value.has(tab.value))
+  const loading = computed(() => !isLoaded.value && !loadFailed.value)
 
-  async function tryToLoad(others: Promise<unknown>[], reportError: (fault: unknown) => void) {
-    const key = tab.value
-    const results = await Promise.allSettled([shelf.loadTab(key), ...others])
-    const failure = results.find(({ status }) => status === 'rejected')
-    if (!failure || key in shelf.tabs) return
-    failed.value.add(key)
-    if (key === tab.value) reportError((failure as PromiseRejectedResult).reason)
+  /** Waits for the books of the shelf and other requests. Errors are reported only if there are no books to show. */
+  async function loadShelf(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
+    const requestedTab = tab.value
+    const results = await Promise.allSettled([shelf.loadTab(requestedTab), ...otherRequests])
+    const failure = results.find(result => result.status === 'rejected')
+    const hasBooks = requestedTab in shelf.tabs
+    if (!failure || hasBooks) return
+    failedTabs.value.add(requestedTab)
+    if (requestedTab === tab.value) reportError(failure.reason)
   }
 
-  function load(others: Promise<unknown>[] = []) {
-    failed.value.delete(tab.value)
-    return tryToLoad(others, ui.apiError)
+  function retryShelf(otherRequests: Promise<unknown>[] = []) {
+    failedTabs.value.delete(tab.value)
+    return loadShelf(otherRequests, ui.apiError)
   }
-  const askForOthers = () => [...(shelf.settings ? [] : [shelf.loadSettings()]), shelf.loadCustom()]
-  const loadAll = () => load(askForOthers())
+
+  function requestSettingsAndShelves(): Promise<unknown>[] {
+    const missingSettings = shelf.settings ? [] : [shelf.loadSettings()]
+    return [...missingSettings, shelf.loadCustom()]
+  }
+  const loadAll = () => retryShelf(requestSettingsAndShelves())
 
   onMounted(() => {
     shelf.initPeriod()
     void loadAll()
   })
-  watch(tab, () => load())
-  useAutoRefetch(() => tryToLoad(askForOthers(), ui.refreshError))
+  watch(tab, () => retryShelf())
+  useAutoRefetch(() => loadShelf(requestSettingsAndShelves(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -9,121 +9,125 @@ import { useReconnectStore } from '@/stores/reconnect'
 import { useUiStore } from '@/stores/ui'
 
 /** Creates a custom shelf, or changes its books. */
-export function useShelfSheet(show: (tab: string) => void) {
+export function useShelfSheet(showShelf: (tab: string) => void) {
   const shelf = useShelfStore()
   const ui = useUiStore()
-  const returns = useReconnectStore()
+  const reconnect = useReconnectStore()
 
   const isOpen = ref(false)
   /** Null for a new shelf. */
   const editedShelf = ref<CustomShelf | null>(null)
   const name = ref('')
-  const chosen = ref(new Set<Id>())
+  const chosenIds = ref(new Set<Id>())
   /** Books on the shelf when the sheet was opened. */
   let savedIds: ReadonlySet<Id> = new Set()
   const loading = ref(false)
   /** Whether the books of the shelf have loaded. Before that, they can't be changed. */
-  const ready = ref(false)
-  const library = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
-  const candidates = computed(() => ready.value ? library.value : [])
+  const booksLoaded = ref(false)
+  const libraryBooks = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
+  const candidates = computed(() => booksLoaded.value ? libraryBooks.value : [])
   const busy = ref(false)
-  const startCall = latestOnly()
-  /** Whether the same shelf is still open. */
-  let isNewest = startCall()
+  const startVisit = latestOnly()
+  /** Whether the sheet hasn't been opened again since. */
+  let isSameVisit = startVisit()
 
-  function open(custom: CustomShelf | null): Promise<void> {
-    isNewest = startCall()
+  const isDeleted = (id: Id) => !shelf.custom.some(custom => custom.id === id)
+
+  function open(shelfToEdit: CustomShelf | null): Promise<void> {
+    isSameVisit = startVisit()
     busy.value = false
-    editedShelf.value = custom
-    name.value = custom?.name ?? ''
-    chosen.value = new Set()
-    ready.value = false
+    editedShelf.value = shelfToEdit
+    name.value = shelfToEdit?.name ?? ''
+    chosenIds.value = new Set()
+    booksLoaded.value = false
     isOpen.value = true
-    return load(custom)
+    return loadBooks(shelfToEdit)
   }
 
-  async function load(custom: CustomShelf | null) {
-    const isStillThis = isNewest
+  async function loadBooks(shelfToEdit: CustomShelf | null) {
+    const isStillOpen = isSameVisit
     loading.value = true
     try {
       const [shelfBooks] = await Promise.all([
-        custom ? shelf.loadTab(custom.id) : [],
+        shelfToEdit ? shelf.loadTab(shelfToEdit.id) : [],
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
-      if (!isStillThis()) return
+      if (!isStillOpen()) return
       savedIds = new Set(shelfBooks.map(({ id }) => id))
-      chosen.value = new Set(savedIds)
-      ready.value = true
+      chosenIds.value = new Set(savedIds)
+      booksLoaded.value = true
     } catch (error) {
-      if (!isStillThis()) return
+      if (!isStillOpen()) return
       ui.apiError(error)
-      // Another device has deleted the shelf.
-      if (custom && !shelf.custom.some(({ id }) => id === custom.id)) close()
+      const isDeletedElsewhere = shelfToEdit && isDeleted(shelfToEdit.id)
+      if (isDeletedElsewhere) close()
     } finally {
-      if (isStillThis()) loading.value = false
+      if (isStillOpen()) loading.value = false
     }
   }
 
   // Load the books again when the connection is back.
-  whenever(() => returns.mayRefetch, () => {
-    if (isOpen.value && !ready.value && !loading.value) void load(editedShelf.value)
+  whenever(() => reconnect.mayRefetch, () => {
+    if (isOpen.value && !booksLoaded.value && !loading.value) void loadBooks(editedShelf.value)
   })
 
   function toggle(id: Id) {
-    if (!chosen.value.delete(id)) chosen.value.add(id)
+    const wasChosen = chosenIds.value.delete(id)
+    if (!wasChosen) chosenIds.value.add(id)
   }
 
   const close = () => { isOpen.value = false }
 
   /** Sends a change, and closes the sheet only if it succeeds. */
-  async function attempt(change: () => Promise<unknown>) {
-    const isStillThis = isNewest
+  async function attempt(sendChange: () => Promise<unknown>) {
+    const isStillOpen = isSameVisit
     busy.value = true
     try {
-      await change()
-      if (isStillThis()) close()
+      await sendChange()
+      if (isStillOpen()) close()
     } catch (error) {
       ui.apiError(error)
     } finally {
-      if (isStillThis()) busy.value = false
+      if (isStillOpen()) busy.value = false
     }
   }
 
   /** Leaves out books that another device has removed from the library. */
-  function stillThere(books: ReadonlySet<Id>): Id[] {
-    const there = new Set(library.value.map(({ id }) => id))
-    return [...books].filter(id => there.has(id))
+  function withoutRemovedBooks(ids: ReadonlySet<Id>): Id[] {
+    const libraryIds = new Set(libraryBooks.value.map(({ id }) => id))
+    return [...ids].filter(id => libraryIds.has(id))
   }
 
-  async function createShelf(title: string, books: ReadonlySet<Id>): Promise<CustomShelf> {
-    const send = () => shelf.createCustom(title, stillThere(books))
-    return send().catch(async error => {
-      if (!isNotFound(error)) throw error
+  async function createShelf(shelfName: string, bookIds: ReadonlySet<Id>): Promise<CustomShelf> {
+    const sendShelf = () => shelf.createCustom(shelfName, withoutRemovedBooks(bookIds))
+    return sendShelf().catch(async error => {
+      const isBookMissing = isNotFound(error)
+      if (!isBookMissing) throw error
       await Promise.all(tabs.map(tab => shelf.loadTab(tab)))
-      return send()
+      return sendShelf()
     })
   }
 
   /** Saves the changed books of a shelf, and keeps changes from other devices. */
-  async function updateBooks(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
-    const now = (await shelf.loadTab(id)).map(book => book.id)
-    const keptIds = now.filter(book => books.has(book) || !before.has(book))
-    const added = stillThere(books).filter(book => !before.has(book))
-    await shelf.replaceCustomBooks(id, [...new Set([...keptIds, ...added])])
+  async function updateBooks(shelfId: Id, idsBefore: ReadonlySet<Id>, idsAfter: ReadonlySet<Id>) {
+    const currentIds = (await shelf.loadTab(shelfId)).map(({ id }) => id)
+    const remainingIds = currentIds.filter(id => idsAfter.has(id) || !idsBefore.has(id))
+    const addedIds = withoutRemovedBooks(idsAfter).filter(id => !idsBefore.has(id))
+    await shelf.replaceCustomBooks(shelfId, [...new Set([...remainingIds, ...addedIds])])
   }
 
   const save = () => attempt(async () => {
     // Copy the selection, since the sheet may show another shelf before the response arrives.
-    const books = new Set(chosen.value)
+    const bookIds = new Set(chosenIds.value)
     if (!editedShelf.value) {
-      const { id } = await createShelf(name.value.trim(), books)
+      const newShelf = await createShelf(name.value.trim(), bookIds)
       ui.toast('kast.custom.created', 'info')
-      return show(id)
+      return showShelf(newShelf.id)
     }
     const { id } = editedShelf.value
-    await updateBooks(id, savedIds, books).catch(error => {
+    await updateBooks(id, savedIds, bookIds).catch(error => {
       // Another device has deleted the shelf. Saving again creates a new one with the same books.
-      if (editedShelf.value?.id === id && !shelf.custom.some(custom => custom.id === id)) editedShelf.value = null
+      if (editedShelf.value?.id === id && isDeleted(id)) editedShelf.value = null
       throw error
     })
   })
@@ -134,5 +138,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     ui.toast('kast.custom.deleted', 'info')
   })
 
-  return { isOpen, editedShelf, name, chosen, candidates, loading, ready, busy, open, toggle, close, save, remove }
+  return {
+    isOpen, editedShelf, name, chosenIds, candidates, loading, booksLoaded, busy, open, toggle, close, save, remove,
+  }
 }

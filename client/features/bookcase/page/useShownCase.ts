@@ -7,42 +7,46 @@ import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 
 interface ShownCase {
   page: MaybeComputedElementRef
-  pages: Readonly<Ref<CasePage[]>>
+  cases: Readonly<Ref<CasePage[]>>
   caseIndex: Readonly<Ref<number>>
   skin: Readonly<Ref<SkinId>>
 }
 
 /** Positions of the page, the bookcase and its books on the screen. */
-export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
+export function useShownCase({ page, cases, caseIndex, skin }: ShownCase) {
   const pageElement = () => unrefElement(page) as HTMLElement | null | undefined
-  const pager = () => pageElement()?.querySelector<HTMLElement>('.pager')
+  const caseElement = () => pageElement()?.querySelector<HTMLElement>('.pager')
 
   const pageRect = () => pageElement()?.getBoundingClientRect()
-  const caseRect = () => pager()?.getBoundingClientRect()
+  const caseRect = () => caseElement()?.getBoundingClientRect()
 
-  const slotOf = (id: Id) =>
-    pages.value.find(({ index }) => index === caseIndex.value)?.books.find(({ book }) => book.id === id)?.slot ?? null
+  function slotOf(id: Id): number | null {
+    const shownCase = cases.value.find(({ index }) => index === caseIndex.value)
+    return shownCase?.books.find(({ book }) => book.id === id)?.slot ?? null
+  }
 
   /** Returns where the slot of a book is on the screen, or will be after a running animation of the case. */
   function bookRect(id: Id): DOMRect | null {
     const slot = slotOf(id)
-    const box = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]
-    const around = caseRect()
-    if (!box || !around) return null
-    const [across, down] = [around.width / 100, around.height / 100]
-    return new DOMRect(around.x + box.x * across, around.y + box.y * down, box.w * across, box.h * down)
+    const slotInPercent = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]
+    const frame = caseRect()
+    if (!slotInPercent || !frame) return null
+    const { x, y, w, h } = slotInPercent
+    const [percentX, percentY] = [frame.width / 100, frame.height / 100]
+    return new DOMRect(frame.x + x * percentX, frame.y + y * percentY, w * percentX, h * percentY)
   }
 
   /** Focuses a book, or the case if the book isn't in it. */
   function focusBook(id: Id) {
-    const book = pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
-    ;(book ?? pager())?.focus({ preventScroll: true })
+    const bookElement = caseElement()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
+    const target = bookElement ?? caseElement()
+    target?.focus({ preventScroll: true })
   }
 
   /** Focuses the case if the focused element has disappeared. */
   async function focusCaseIfLost() {
     await nextTick()
-    focusIfLost(pager())
+    focusIfLost(caseElement())
   }
 
   return { pageRect, caseRect, slotOf, bookRect, focusBook, focusCaseIfLost }
