@@ -1,4 +1,4 @@
-import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import { computed, ref, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Colour, Day, Id, UserBook } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
@@ -11,51 +11,68 @@ import { dayKey, isInCurrentYear } from '@/utils/dates/days'
 
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 
-/** Texts and actions in the sheet of a book. */
+/** Texts and actions in the panel of a book. */
 export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
-  const { t, locale } = useTranslate()
   const library = useLibraryStore()
   const shelf = useShelfStore()
   const ui = useUiStore()
 
   const book = computed(() => toValue(source))
+  const about = useAuthorAndDate(book)
 
-  const about = computed(() => {
-    const { status, startedOn, finishedOn, createdAt } = book.value
-    const author = authorNames(book.value.book)
-    const datedLine = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) => {
-      const date = (isInCurrentYear(day) ? formatDayMonth : formatDate)(day, locale.value)
-      return author ? t(`kast.book.${key}`, { author, date }) : t(`kast.book.${key}NoAuthor`, { date })
-    }
-    if (status === 'read' && finishedOn) return datedLine('readOn', finishedOn)
-    if (startedOn && (status === 'reading' || status === 'paused')) return datedLine('startedOn', startedOn)
-    return datedLine('addedOn', dayKey(new Date(createdAt)))
+  const colours = computed(() => {
+    const skinColours = coverPalettes[shelf.skin].slice(0, 10)
+    return [...new Set([...skinColours, ...strongColours])]
   })
-
-  const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])
-
   const setColour = (coverColor: Colour | null) => library.patch(book.value.id, { coverColor }).catch(ui.apiError)
 
   const isPrivate = computed({
     get: () => book.value.private,
-    set: hidden => void library.setPrivate(book.value, hidden).catch(ui.apiError),
+    set: newValue => void library.setPrivate(book.value, newValue).catch(ui.apiError),
   })
 
+  return { about, colours, setColour, isPrivate, ...useStartReading(book) }
+}
+
+/** Line with the authors and the date on which the reader finished, started or added the book. */
+function useAuthorAndDate(book: Readonly<Ref<UserBook>>) {
+  const { t, locale } = useTranslate()
+
+  function datedLine(key: 'readOn' | 'startedOn' | 'addedOn', day: Day): string {
+    const author = authorNames(book.value.book)
+    const date = isInCurrentYear(day) ? formatDayMonth(day, locale.value) : formatDate(day, locale.value)
+    return author ? t(`kast.book.${key}`, { author, date }) : t(`kast.book.${key}NoAuthor`, { date })
+  }
+
+  return computed(() => {
+    const { status, startedOn, finishedOn, createdAt } = book.value
+    if (status === 'read' && finishedOn) return datedLine('readOn', finishedOn)
+    const isStarted = status === 'reading' || status === 'paused'
+    if (isStarted && startedOn) return datedLine('startedOn', startedOn)
+    return datedLine('addedOn', dayKey(new Date(createdAt)))
+  })
+}
+
+function useStartReading(book: Readonly<Ref<UserBook>>) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
   const startingId = ref<Id | null>(null)
+  /** Whether the current book is being started. The panel may show another one before the response arrives. */
   const starting = computed(() => startingId.value === book.value.id)
 
   async function startReading() {
-    const record = book.value
-    startingId.value = record.id
+    const startedBook = book.value
+    startingId.value = startedBook.id
     try {
-      const { status } = await library.startReading(record)
-      if (status === 'reading') ui.toast('kast.wheel.started', 'info', { title: record.book.title })
+      const { status } = await library.startReading(startedBook)
+      if (status === 'reading') ui.toast('kast.wheel.started', 'info', { title: startedBook.book.title })
     } catch (error) {
       ui.apiError(error)
     } finally {
-      if (startingId.value === record.id) startingId.value = null
+      if (startingId.value === startedBook.id) startingId.value = null
     }
   }
 
-  return { about, colours, setColour, isPrivate, starting, startReading }
+  return { starting, startReading }
 }

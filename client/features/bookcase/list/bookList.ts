@@ -18,22 +18,24 @@ export interface ListFilters {
 
 export const noFilters = (): ListFilters => ({ genres: [], minRating: 0, year: null, format: null })
 
-export const countFilters = ({ genres, minRating: minStars, year, format }: ListFilters): number =>
-  genres.length + [minStars, year, format].filter(Boolean).length
+export const countFilters = ({ genres, minRating, year, format }: ListFilters): number =>
+  genres.length + [minRating, year, format].filter(Boolean).length
 
 /** Year of the date by which the shelf is sorted, or null. */
 const yearOf = (book: UserBook, tab: Tab): number | null => Number(shelfDateKey(book, tab)?.slice(0, 4)) || null
 
 /** Filters the raw books, since tracking thousands of reactive ones would be slow. */
 export function filterBooks(
-  books: readonly UserBook[], { genres, minRating: minStars, year, format }: ListFilters, tab: Tab,
+  books: readonly UserBook[], { genres, minRating, year, format }: ListFilters, tab: Tab,
 ): UserBook[] {
-  const passes = (book: UserBook) =>
-    (!genres.length || genres.some(genre => book.genres.includes(genre)))
-    && (book.rating ?? 0) >= minStars
-    && (!year || yearOf(book, tab) === year)
-    && (!format || book.format === format)
-  return books.filter(book => passes(toRaw(book)))
+  const matches = (book: UserBook) => {
+    const hasGenre = !genres.length || genres.some(genre => book.genres.includes(genre))
+    const hasRating = (book.rating ?? 0) >= minRating
+    const isFromYear = !year || yearOf(book, tab) === year
+    const hasFormat = !format || book.format === format
+    return hasGenre && hasRating && isFromYear && hasFormat
+  }
+  return books.filter(book => matches(toRaw(book)))
 }
 
 export function sortBooks(books: readonly UserBook[], sort: ListSort, tab: Tab, locale: Locale): UserBook[] {
@@ -47,8 +49,8 @@ export function sortBooks(books: readonly UserBook[], sort: ListSort, tab: Tab, 
 }
 
 export function genresIn(books: readonly UserBook[]): Genre[] {
-  const found = new Set(books.flatMap(book => toRaw(book).genres))
-  return genreKeys.filter(genre => found.has(genre))
+  const genresOfBooks = new Set(books.flatMap(book => toRaw(book).genres))
+  return genreKeys.filter(genre => genresOfBooks.has(genre))
 }
 
 /** Returns the years of the books, the latest first. */

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, watch, type Ref } from 'vue'
 import type { Tab } from '@contract/keys'
 import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
@@ -12,7 +12,6 @@ export const listTabs = ['reading', 'read', 'tbr', 'dnf'] as const satisfies Tab
 /** Books of a shelf with the filters and order of the list. */
 export function useShelfList() {
   const shelf = useShelfStore()
-  const ui = useUiStore()
   const { locale } = useTranslate()
 
   const tab = computed<Tab>({
@@ -22,47 +21,55 @@ export function useShelfList() {
   })
   const books = computed(() => shelf.tabs[tab.value] ?? [])
   const countOf = (key: Tab) => shelf.counts[key] ?? shelf.tabs[key]?.length
-
-  /** Result of loading each shelf. Undefined until then. */
-  const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})
-
-  const startCall = latestOnly()
-
-  async function load(report = ui.apiError) {
-    const key = tab.value
-    const isNewest = startCall()
-    if (states[key] === 'failed') delete states[key]
-    try {
-      await shelf.loadTab(key)
-      states[key] = 'there'
-    } catch (error) {
-      // Only the latest request can mark its shelf as failed.
-      if (isNewest()) states[key] = 'failed'
-      report(error)
-    }
-  }
-  watch(tab, key => {
-    states[key] = key in shelf.tabs ? 'there' : undefined
-    void load()
-  })
-  // The list waits for current books at first, even if the bookcase has just shown the shelf.
-  void load()
-  useAutoRefetch(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
+  const { loadState, load } = useTabLoads(tab)
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())
   const filterCount = computed(() => countFilters(filters.value))
   const clearFilters = () => { filters.value = noFilters() }
 
-  const sorted = computed(() => sortBooks(books.value, sort.value, tab.value, locale.value))
-  const shown = computed(() => filterBooks(sorted.value, filters.value, tab.value))
+  const sortedBooks = computed(() => sortBooks(books.value, sort.value, tab.value, locale.value))
+  const shown = computed(() => filterBooks(sortedBooks.value, filters.value, tab.value))
 
   const view = computed(() => {
-    const state = states[tab.value]
-    if (state !== 'there') return state === 'failed' ? 'failed' : 'waiting'
+    if (loadState.value === 'failed') return 'failed'
+    if (loadState.value !== 'loaded') return 'waiting'
     if (!books.value.length) return 'empty'
     return shown.value.length ? 'books' : 'unmatched'
   })
 
   return { tab, books, countOf, load, sort, filters, filterCount, clearFilters, shown, view }
+}
+
+/** Loads the books of the current tab, and remembers the result for each tab. */
+function useTabLoads(tab: Readonly<Ref<Tab>>) {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+  /** Results by tab, undefined while a tab loads for the first time. */
+  const states = reactive<Partial<Record<Tab, 'failed' | 'loaded'>>>({})
+  const startCall = latestOnly()
+
+  async function load(reportError = ui.apiError) {
+    const loadedTab = tab.value
+    const isNewest = startCall()
+    if (states[loadedTab] === 'failed') delete states[loadedTab]
+    try {
+      await shelf.loadTab(loadedTab)
+      states[loadedTab] = 'loaded'
+    } catch (error) {
+      // Only the latest request can mark its shelf as failed.
+      if (isNewest()) states[loadedTab] = 'failed'
+      reportError(error)
+    }
+  }
+
+  watch(tab, newTab => {
+    states[newTab] = newTab in shelf.tabs ? 'loaded' : undefined
+    void load()
+  })
+  // The list waits for current books at first, even if the bookcase has just shown the shelf.
+  void load()
+  useAutoRefetch(() => states[tab.value] === 'loaded' ? shelf.loadTab(tab.value) : load(ui.refreshError))
+
+  return { loadState: computed(() => states[tab.value]), load }
 }

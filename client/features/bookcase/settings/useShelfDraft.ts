@@ -3,7 +3,7 @@ import type { ShelfSettings } from '@contract/records'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
-const savingDelay = 300
+const saveDelayMs = 300
 
 /** Settings of the bookcase, saved automatically. Quick changes are sent together. */
 export function useShelfDraft() {
@@ -11,21 +11,22 @@ export function useShelfDraft() {
   const ui = useUiStore()
 
   /** Unsaved choices. All other values come from the saved settings. */
-  const choices = ref<Partial<ShelfSettings>>({})
-  const draft = computed<ShelfSettings>(() => ({ ...shelf.current, ...choices.value }))
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const unsavedChoices = ref<Partial<ShelfSettings>>({})
+  const draft = computed<ShelfSettings>(() => ({ ...shelf.current, ...unsavedChoices.value }))
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-  function choose(change: Partial<ShelfSettings>) {
-    choices.value = { ...choices.value, ...change }
-    clearTimeout(timer)
-    timer = setTimeout(save, savingDelay)
+  function choose(choice: Partial<ShelfSettings>) {
+    unsavedChoices.value = { ...unsavedChoices.value, ...choice }
+    clearTimeout(saveTimer)
+    saveTimer = setTimeout(save, saveDelayMs)
   }
 
   function save() {
-    clearTimeout(timer)
-    const changes = differences(choices.value, shelf.settings)
-    choices.value = {}
-    if (Object.keys(changes).length) shelf.patchSettings(changes).catch(ui.apiError)
+    clearTimeout(saveTimer)
+    const changes = changedSettings(unsavedChoices.value, shelf.settings)
+    unsavedChoices.value = {}
+    const hasChanges = Object.keys(changes).length > 0
+    if (hasChanges) shelf.patchSettings(changes).catch(ui.apiError)
   }
   onBeforeUnmount(save)
 
@@ -33,7 +34,8 @@ export function useShelfDraft() {
 }
 
 /** Returns the choices that differ from the saved settings, or all if those haven't loaded. */
-function differences(choices: Partial<ShelfSettings>, saved: ShelfSettings | null): Partial<ShelfSettings> {
+function changedSettings(choices: Partial<ShelfSettings>, saved: ShelfSettings | null): Partial<ShelfSettings> {
   const keys = Object.keys(choices) as (keyof ShelfSettings)[]
-  return Object.fromEntries(keys.filter(key => choices[key] !== saved?.[key]).map(key => [key, choices[key]]))
+  const changedKeys = keys.filter(key => choices[key] !== saved?.[key])
+  return Object.fromEntries(changedKeys.map(key => [key, choices[key]]))
 }

@@ -26,27 +26,27 @@ type Lab = [lightness: number, greenToRed: number, blueToYellow: number]
 /** Converts a colour to CIE L*a*b* (D65), in which distances correspond to visible differences. */
 function toLab(colour: Colour): Lab {
   const [r, g, b] = hexToRgb(colour).map(linearLight) as Rgb
-  const x = curve((0.4124 * r + 0.3576 * g + 0.1805 * b) / 0.95047)
-  const y = curve(0.2126 * r + 0.7152 * g + 0.0722 * b)
-  const z = curve((0.0193 * r + 0.1192 * g + 0.9505 * b) / 1.08883)
+  const x = labCurve((0.4124 * r + 0.3576 * g + 0.1805 * b) / 0.95047)
+  const y = labCurve(0.2126 * r + 0.7152 * g + 0.0722 * b)
+  const z = labCurve((0.0193 * r + 0.1192 * g + 0.9505 * b) / 1.08883)
   return [116 * y - 16, 500 * (x - y), 200 * (y - z)]
 }
 
-const curve = (t: number) => t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116
+const labCurve = (t: number) => t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116
 
-const references = tarotColourKeys.map(key => ({ key, lab: toLab(tarotColours[key]) }))
+const namedColours = tarotColourKeys.map(name => ({ name, lab: toLab(tarotColours[name]) }))
 
-/** Distance of two colours. Lightness counts half, so that dark red is closer to red than to brown. */
-const distance = (a: Lab, b: Lab) => ((a[0] - b[0]) / 2) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2
+/** Squared distance of two colours. Lightness counts half, so that dark red is closer to red than to brown. */
+const distanceBetween = (a: Lab, b: Lab) => ((a[0] - b[0]) / 2) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2
 
 export function nearestTarotColour(colour: Colour): TarotColour {
   const lab = toLab(colour)
-  let nearest: { key: TarotColour, away: number } = { key: 'grey', away: Infinity }
-  for (const { key, lab: reference } of references) {
-    const away = distance(lab, reference)
-    if (away < nearest.away) nearest = { key, away }
+  let nearest: { name: TarotColour, distance: number } = { name: 'grey', distance: Infinity }
+  for (const namedColour of namedColours) {
+    const distance = distanceBetween(lab, namedColour.lab)
+    if (distance < nearest.distance) nearest = { name: namedColour.name, distance }
   }
-  return nearest.key
+  return nearest.name
 }
 
 /** Name of the main colour of a cover. */

@@ -30,8 +30,9 @@ export const rememberTarotDraw = (recent: readonly string[], card: TarotCard): s
 export function drawTarotCard(
   deck: TarotDeck, recent: readonly string[], random: RandomIndex = randomIndex,
 ): TarotCard {
-  const resting = recent.slice(-cardsRemembered)
-  return pick(tarotDeckCards(deck).filter(card => !resting.includes(tarotCardId(card))), random)
+  const excludedIds = recent.slice(-cardsRemembered)
+  const possibleCards = tarotDeckCards(deck).filter(card => !excludedIds.includes(tarotCardId(card)))
+  return pickRandom(possibleCards, random)
 }
 
 const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
@@ -40,15 +41,15 @@ const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
 export function fillTarotValue(
   card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
 ): TarotCard {
-  const choose = (valueOf: (book: UserBook) => string | null, otherwise: readonly string[]) => {
-    const ownValues = [...new Set(tbrBooks.map(valueOf))].filter(value => value !== null)
-    return { ...card, v: pick(ownValues.length ? ownValues : otherwise, random) }
+  const withValue = (valueOfBook: (book: UserBook) => string | null, allValues: readonly string[]) => {
+    const tbrValues = [...new Set(tbrBooks.map(valueOfBook))].filter(value => value !== null)
+    return { ...card, v: pickRandom(tbrValues.length ? tbrValues : allValues, random) }
   }
   switch (tarotCardId(card)) {
-    case letterCard: return choose(titleInitial, possibleInitials)
-    case colourCard: return choose(bookTarotColour, tarotColourKeys)
+    case letterCard: return withValue(titleInitial, possibleInitials)
+    case colourCard: return withValue(bookTarotColour, tarotColourKeys)
     default: return card
   }
 }
 
-const pick = <Item>(items: readonly Item[], random: RandomIndex) => items[random(items.length)] as Item
+const pickRandom = <Item>(items: readonly Item[], random: RandomIndex) => items[random(items.length)] as Item

@@ -52,10 +52,10 @@ export function matchTarotCard(
   const id = tarotCardId(card)
   const rule = tarotMatchRules[id]
   const candidates = id === putDownCard ? putDownBooks : tbrBooks
-  const fitting = rule ? candidates.filter(userBook => rule(userBook, card, year)) : []
-  if (fitting.length) return { kind: 'match', books: fitting }
+  const matchingBooks = rule ? candidates.filter(userBook => rule(userBook, card, year)) : []
+  if (matchingBooks.length) return { kind: 'match', books: matchingBooks }
 
   const deckGenres = tarotDeckGenres[card.set] ?? []
-  const ofDeck = tbrBooks.filter(({ genres }) => genres.some(genre => deckGenres.includes(genre)))
-  return ofDeck.length ? { kind: 'deck', books: ofDeck } : { kind: 'none', books: [] }
+  const deckBooks = tbrBooks.filter(({ genres }) => genres.some(genre => deckGenres.includes(genre)))
+  return deckBooks.length ? { kind: 'deck', books: deckBooks } : { kind: 'none', books: [] }
 }

@@ -7,10 +7,10 @@ export const wheelSize = 300
 const centre = wheelSize / 2
 const rimRadius = 146
 const radius = 140
-const rim = '#46233F'
-const line = 'rgb(70 35 63 / 35%)'
+const rimColour = '#46233F'
+const lineColour = 'rgb(70 35 63 / 35%)'
 /** Maximum number of slices with lines between them. */
-const mostLines = 60
+const maxLines = 60
 /** Overlap of slices in radians, which avoids gaps between them. */
 const overlap = 0.002
 
@@ -20,35 +20,42 @@ export function wheelSegmentColour({ coverColor, book }: UserBook): Colour {
 }
 
 /** Draws a slice for each colour, clockwise from the top, in a square of 300. */
-export function drawWheel(canvas: CanvasRenderingContext2D, colours: readonly string[], scale: number) {
-  canvas.setTransform(scale, 0, 0, scale, 0, 0)
-  canvas.clearRect(0, 0, wheelSize, wheelSize)
-  canvas.fillStyle = rim
-  canvas.beginPath()
-  canvas.arc(centre, centre, rimRadius, 0, 2 * Math.PI)
-  canvas.fill()
+export function drawWheel(context: CanvasRenderingContext2D, colours: readonly string[], scale: number) {
+  context.setTransform(scale, 0, 0, scale, 0, 0)
+  context.clearRect(0, 0, wheelSize, wheelSize)
+  context.fillStyle = rimColour
+  context.beginPath()
+  context.arc(centre, centre, rimRadius, 0, 2 * Math.PI)
+  context.fill()
   if (!colours.length) return
 
-  const slice = 2 * Math.PI / colours.length
-  const startOf = (index: number) => index * slice - Math.PI / 2
+  const sliceAngle = 2 * Math.PI / colours.length
+  const startAngles = colours.map((_, index) => index * sliceAngle - Math.PI / 2)
+  drawSlices(context, colours, startAngles, sliceAngle)
+  if (colours.length <= maxLines) drawLines(context, startAngles)
+}
+
+function drawSlices(
+  context: CanvasRenderingContext2D, colours: readonly string[], startAngles: number[], sliceAngle: number,
+) {
   // Limit the overlap, so that thin slices don't hide each other.
-  const widening = colours.length > 1 ? Math.min(overlap, slice / 5) : 0
-
-  colours.forEach((colour, index) => {
-    canvas.fillStyle = colour
-    canvas.beginPath()
-    canvas.moveTo(centre, centre)
-    canvas.arc(centre, centre, radius, startOf(index), startOf(index + 1) + widening)
-    canvas.fill()
+  const sliceOverlap = colours.length > 1 ? Math.min(overlap, sliceAngle / 5) : 0
+  startAngles.forEach((startAngle, index) => {
+    context.fillStyle = colours[index] as string
+    context.beginPath()
+    context.moveTo(centre, centre)
+    context.arc(centre, centre, radius, startAngle, startAngle + sliceAngle + sliceOverlap)
+    context.fill()
   })
-  if (colours.length > mostLines) return
+}
 
-  canvas.strokeStyle = line
-  canvas.lineWidth = 1
-  canvas.beginPath()
-  colours.forEach((_, index) => {
-    canvas.moveTo(centre, centre)
-    canvas.lineTo(centre + radius * Math.cos(startOf(index)), centre + radius * Math.sin(startOf(index)))
-  })
-  canvas.stroke()
+function drawLines(context: CanvasRenderingContext2D, startAngles: number[]) {
+  context.strokeStyle = lineColour
+  context.lineWidth = 1
+  context.beginPath()
+  for (const angle of startAngles) {
+    context.moveTo(centre, centre)
+    context.lineTo(centre + radius * Math.cos(angle), centre + radius * Math.sin(angle))
+  }
+  context.stroke()
 }

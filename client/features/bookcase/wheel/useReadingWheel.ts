@@ -20,11 +20,11 @@ export interface ChosenBook {
 }
 
 /** Longer than any animation of the wheel or cards. */
-const timeoutMs = 6_500
+const animationTimeoutMs = 6_500
 
 /** Chooses the next book from the TBR with the wheel or a card. */
 export function useReadingWheel() {
-  const { books, putDownBooks, loadPutDown, ...list } = useTbrBooks()
+  const { books, putDownBooks, lastFinished, loading, failed, load, loadPutDown } = useTbrBooks()
   const motion = useMotion()
 
   const mode = ref<WheelMode>('books')
@@ -33,11 +33,11 @@ export function useReadingWheel() {
   const spinning = computed(() => phase.value === 'spinning')
   const chosen = shallowRef<ChosenBook | null>(null)
 
-  /** Rotation in degrees. It only increases, so that the wheel never turns back. */
+  /** Rotation in degrees. Each spin increases it, so that the wheel never turns back. */
   const rotation = ref(0)
   /** Books of the latest spin, so that changes of the TBR don't move them on the wheel. */
-  const spun = shallowRef<{ books: UserBook[], index: number } | null>(null)
-  const wheelBooks = computed(() => spun.value?.books ?? books.value)
+  const latestSpin = shallowRef<{ books: UserBook[], index: number } | null>(null)
+  const wheelBooks = computed(() => latestSpin.value?.books ?? books.value)
 
   const card = shallowRef<TarotCard | null>(null)
   const choosingSelf = ref(false)
@@ -46,51 +46,53 @@ export function useReadingWheel() {
   watch(card, () => { choosingSelf.value = false })
 
   // Ends the spin if the browser never reports the end of its animation.
-  const animationTimeout = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
+  const finishAnimation = () => mode.value === 'books' ? finishSpin() : finishShuffle()
+  const animationTimeout = useTimeoutFn(finishAnimation, animationTimeoutMs, { immediate: false })
 
   function startAnimation() {
     phase.value = 'spinning'
     animationTimeout.start()
   }
 
-  function end(next: 'idle' | 'card') {
+  function endAnimation(nextPhase: 'idle' | 'card') {
     animationTimeout.stop()
-    phase.value = next
+    phase.value = nextPhase
   }
 
   function spin() {
     if (spinning.value || !books.value.length) return
     const index = randomIndex(books.value.length)
-    spun.value = { books: [...books.value], index }
+    latestSpin.value = { books: [...books.value], index }
     rotation.value = rotationTo(index, books.value.length, rotation.value)
     startAnimation()
   }
 
   function finishSpin() {
     if (!spinning.value) return
-    end('idle')
-    const userBook = spun.value?.books[spun.value.index]
+    endAnimation('idle')
+    const userBook = latestSpin.value?.books[latestSpin.value.index]
     if (userBook) chosen.value = { userBook, prompt: null }
   }
 
   function draw() {
     if (spinning.value) return
-    const recent = readTarotRecent(deck.value)
-    const drawn = fillTarotValue(drawTarotCard(deck.value, recent), books.value)
-    writeTarotRecent(deck.value, rememberTarotDraw(recent, drawn))
-    if (tarotCardId(drawn) === putDownCard) void loadPutDown()
-    card.value = drawn
+    const recentCardIds = readTarotRecent(deck.value)
+    const drawnCard = fillTarotValue(drawTarotCard(deck.value, recentCardIds), books.value)
+    writeTarotRecent(deck.value, rememberTarotDraw(recentCardIds, drawnCard))
+    const needsPutDownBooks = tarotCardId(drawnCard) === putDownCard
+    if (needsPutDownBooks) void loadPutDown()
+    card.value = drawnCard
     startAnimation()
   }
 
   function finishShuffle() {
-    if (spinning.value) end('card')
+    if (spinning.value) endAnimation('card')
   }
 
   function reset() {
-    end('idle')
+    endAnimation('idle')
     card.value = null
-    spun.value = null
+    latestSpin.value = null
     rotation.value = 0
   }
   watch([mode, deck], reset)
@@ -102,7 +104,7 @@ export function useReadingWheel() {
   /** Returns to the wheel or the card. */
   function closeChosenBook() {
     chosen.value = null
-    spun.value = null
+    latestSpin.value = null
   }
 
   function again() {
@@ -112,7 +114,7 @@ export function useReadingWheel() {
   }
 
   return {
-    ...list, books, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks, card, match, choosingSelf,
-    spin, finishSpin, draw, finishShuffle, reset, choose, closeChosenBook, again,
+    books, lastFinished, loading, failed, load, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks,
+    card, match, choosingSelf, spin, finishSpin, draw, finishShuffle, reset, choose, closeChosenBook, again,
   }
 }

@@ -11,11 +11,11 @@ export function useTbrBooks() {
   const ui = useUiStore()
 
   const books = computed(() => shelf.tabs.tbr ?? [])
-  const putDownBooks = computed(() =>
-    [...shelf.tabs.dnf ?? [], ...(shelf.tabs.reading ?? []).filter(({ status }) => status === 'paused')])
-
-  const lastFinished = computed(() => (shelf.tabs.read ?? []).reduce<UserBook | null>((latest, book) =>
-    book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '') ? book : latest, null))
+  const putDownBooks = computed(() => {
+    const pausedBooks = (shelf.tabs.reading ?? []).filter(({ status }) => status === 'paused')
+    return [...shelf.tabs.dnf ?? [], ...pausedBooks]
+  })
+  const lastFinished = computed(() => latestFinishedBook(shelf.tabs.read ?? []))
 
   const loading = ref(!shelf.tabs.tbr)
   const loadFailed = ref(false)
@@ -40,4 +40,13 @@ export function useTbrBooks() {
   const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
 
   return { books, putDownBooks, lastFinished, loading, failed, load, loadPutDown }
+}
+
+function latestFinishedBook(books: readonly UserBook[]): UserBook | null {
+  let latest: UserBook | null = null
+  for (const book of books) {
+    const isLater = book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '')
+    if (isLater) latest = book
+  }
+  return latest
 }

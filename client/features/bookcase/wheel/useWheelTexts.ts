@@ -14,24 +14,27 @@ interface WheelState {
 /** Texts for the wheel or the cards. */
 export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
   const { t, locale } = useTranslate()
-  const byMode = (forBooks: MessageKey, forTarot: MessageKey) => computed(() => t(mode.value === 'books' ? forBooks : forTarot))
 
-  const caption = computed(() => {
-    if (mode.value === 'tarot') {
-      return spinning.value
-        ? t('kast.wheel.tarot.drawing')
-        : t('kast.wheel.tarot.count', { n: tarotDeckCards(deck.value).length })
-    }
+  function wheelCaption(): string {
     if (spinning.value) return t('kast.wheel.spinning')
-    const count = books.value.length
-    return count === 1 ? t('kast.wheel.allOne') : t('kast.wheel.all', { n: formatCount(count, locale.value) })
-  })
+    const bookCount = books.value.length
+    if (bookCount === 1) return t('kast.wheel.allOne')
+    return t('kast.wheel.all', { n: formatCount(bookCount, locale.value) })
+  }
+
+  function tarotCaption(): string {
+    if (spinning.value) return t('kast.wheel.tarot.drawing')
+    return t('kast.wheel.tarot.count', { n: tarotDeckCards(deck.value).length })
+  }
+
+  const textForMode = (wheelKey: MessageKey, tarotKey: MessageKey) =>
+    computed(() => t(mode.value === 'books' ? wheelKey : tarotKey))
 
   return reactive({
-    caption,
-    intro: byMode('kast.wheel.intro', 'kast.wheel.tarot.intro'),
-    sub: byMode('kast.wheel.sub', 'kast.wheel.tarot.sub'),
-    startLabel: byMode('kast.wheel.spin', 'kast.wheel.tarot.draw'),
-    again: byMode('kast.wheel.again', 'kast.wheel.tarot.again'),
+    caption: computed(() => mode.value === 'books' ? wheelCaption() : tarotCaption()),
+    intro: textForMode('kast.wheel.intro', 'kast.wheel.tarot.intro'),
+    sub: textForMode('kast.wheel.sub', 'kast.wheel.tarot.sub'),
+    startLabel: textForMode('kast.wheel.spin', 'kast.wheel.tarot.draw'),
+    again: textForMode('kast.wheel.again', 'kast.wheel.tarot.again'),
   })
 }
