@@ -4,11 +4,12 @@ import { caseAspectRatio } from '@/utils/bookcase/bookcaseGeometry'
 /** Width of the image in design units. */
 const unitsAcross = 214
 
-const margin = 14
-const gap = 8
+/** Space beside the cases and texts. */
+export const cardMargin = 14
+const caseGap = 8
 /** Height of the logo and of the figures. */
-const head = 40
-const foot = 64
+const headHeight = 40
+const footHeight = 64
 
 export interface CaseBounds {
   x: number
@@ -18,41 +19,49 @@ export interface CaseBounds {
 
 export const unitOf = (width: number) => width / unitsAcross
 
-interface Grid {
-  columns: number
-  /** Gap between cases in pixels. */
-  gap: number
-  width: number
-}
-
 /** Positions a number of cases in the image, as large as possible. */
 export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
-  const size = shareFormats[format]
-  const unit = unitOf(size.width)
-  const free = { width: size.width - 2 * margin * unit, height: size.height - (head + foot) * unit }
-  const rowsOf = (columns: number) => Math.ceil(count / columns)
-  const gridOf = (columns: number, gap: number): Grid => ({
-    columns,
-    gap,
-    width: Math.min(
-      (free.width - gap * (columns - 1)) / columns,
-      (free.height - gap * (rowsOf(columns) - 1)) / rowsOf(columns) / caseAspectRatio,
-      (format === 'story' ? 212.5 : 170) * unit,
-    ),
-  })
-
-  let grid = gridOf(count <= 1 ? 1 : count <= 4 ? 2 : 3, gap * unit)
-  // With hundreds of cases, the gaps would need all the space, so reduce them.
-  if (grid.width < grid.gap) {
-    grid = gridOf(Math.ceil(Math.sqrt(count * caseAspectRatio * free.width / free.height)), unit)
+  const image = shareFormats[format]
+  const unit = unitOf(image.width)
+  const area: CaseArea = {
+    width: image.width - 2 * cardMargin * unit,
+    height: image.height - (headHeight + footHeight) * unit,
+    maxCaseWidth: (format === 'story' ? 212.5 : 170) * unit,
   }
 
-  const [across, down] = [grid.width + grid.gap, grid.width * caseAspectRatio + grid.gap]
-  const left = (size.width - grid.columns * across + grid.gap) / 2
-  const top = head * unit + (free.height - rowsOf(grid.columns) * down + grid.gap) / 2
+  let grid = fitGrid(area, count, usualColumns(count), caseGap * unit)
+  const isGapWiderThanCase = grid.caseWidth < grid.gap
+  if (isGapWiderThanCase) {
+    const columns = Math.ceil(Math.sqrt(count * caseAspectRatio * area.width / area.height))
+    grid = fitGrid(area, count, columns, unit)
+  }
+
+  const { columns, rows, gap, caseWidth } = grid
+  const [stepX, stepY] = [caseWidth + gap, caseWidth * caseAspectRatio + gap]
+  const left = (image.width - columns * stepX + gap) / 2
+  const top = headHeight * unit + (area.height - rows * stepY + gap) / 2
   return Array.from({ length: count }, (_, index) => ({
-    x: left + index % grid.columns * across,
-    y: top + Math.floor(index / grid.columns) * down,
-    width: grid.width,
+    x: left + index % columns * stepX,
+    y: top + Math.floor(index / columns) * stepY,
+    width: caseWidth,
   }))
+}
+
+/** Part of the image for the cases, in pixels. */
+interface CaseArea {
+  width: number
+  height: number
+  maxCaseWidth: number
+}
+
+function usualColumns(caseCount: number): number {
+  if (caseCount <= 1) return 1
+  return caseCount <= 4 ? 2 : 3
+}
+
+function fitGrid(area: CaseArea, caseCount: number, columns: number, gap: number) {
+  const rows = Math.ceil(caseCount / columns)
+  const widthPerCase = (area.width - gap * (columns - 1)) / columns
+  const heightPerCase = (area.height - gap * (rows - 1)) / rows
+  return { columns, rows, gap, caseWidth: Math.min(widthPerCase, heightPerCase / caseAspectRatio, area.maxCaseWidth) }
 }

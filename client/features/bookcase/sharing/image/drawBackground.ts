@@ -9,28 +9,31 @@ export function drawBackground(ctx: Context, width: number, height: number, colo
   paintEveningSky(ctx, width, height, colours)
 
   const unit = unitOf(width)
-  /** Whether a position is at the height of the texts. */
-  const isAmongWords = (y: number) => y < 38 * unit || y > height - 58 * unit
+  const isAtTextHeight = (y: number) => y < 38 * unit || y > height - 58 * unit
 
-  const draw = drawsFrom(11)
+  const random = seededRandom(11)
   for (let star = 0; star < 8; star++) {
-    const [x, y, size, alpha] = [draw() * width, draw() * height, 0.025 + draw() * 0.035, 0.45 + draw() * 0.35]
-    if (!isAmongWords(y)) drawSparkle(ctx, x, y, size * width, hexToRgba(accent, alpha))
+    const [x, y] = [random() * width, random() * height]
+    const size = (0.025 + random() * 0.035) * width
+    const alpha = 0.45 + random() * 0.35
+    if (!isAtTextHeight(y)) drawSparkle(ctx, x, y, size, hexToRgba(accent, alpha))
   }
   for (let dot = 0; dot < 12; dot++) {
-    const [alpha, x, y, radius] = [0.35 + draw() * 0.25, draw() * width, draw() * height, 0.004 + draw() * 0.004]
-    if (!isAmongWords(y)) fillDisc(ctx, x, y, radius * width, hexToRgba(accent, alpha))
+    const alpha = 0.35 + random() * 0.25
+    const [x, y] = [random() * width, random() * height]
+    const radius = (0.004 + random() * 0.004) * width
+    if (!isAtTextHeight(y)) fillDisc(ctx, x, y, radius, hexToRgba(accent, alpha))
   }
 
-  const line = Math.max(2, unit)
-  roundedRectPath(ctx, line / 2, line / 2, width - line, height - line, 0.056 * width)
+  const frameWidth = Math.max(2, unit)
+  roundedRectPath(ctx, frameWidth / 2, frameWidth / 2, width - frameWidth, height - frameWidth, 0.056 * width)
   ctx.strokeStyle = hexToRgba(accent, 0.3)
-  ctx.lineWidth = line
+  ctx.lineWidth = frameWidth
   ctx.stroke()
 }
 
 /** Seeded pseudo-random numbers between 0 and 1. */
-function drawsFrom(seed: number) {
+function seededRandom(seed: number) {
   const modulus = 2147483647
   let state = seed
   return () => {

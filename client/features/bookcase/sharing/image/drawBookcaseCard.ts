@@ -1,4 +1,5 @@
 import type { SkinId } from '@contract/bookcases'
+import type { Colour } from '@contract/records'
 import { sampleCaseColors } from '@/components/bookcase/sampleCaseColors'
 import { createShareCanvas, loadImage, type Context } from '@/components/share/engine/canvas'
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
@@ -8,7 +9,7 @@ import { setFiguresInTextFace } from '@/components/share/engine/textRecording'
 import { shareThemes, type ShareThemeId } from '@/components/share/engine/themes'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
-import { layoutCases, unitOf } from './cardLayout'
+import { cardMargin, layoutCases, unitOf } from './cardLayout'
 import { drawBackground } from './drawBackground'
 import { drawCase, type CaseLook } from './drawCase'
 
@@ -26,22 +27,22 @@ export interface BookcaseCard extends Omit<CaseLook, 'realCovers'> {
   figures: Figure[]
 }
 
-const paintings = new Map<SkinId, Promise<HTMLImageElement>>()
+const skinPictures = new Map<SkinId, Promise<HTMLImageElement>>()
 
 /** Loads the picture of a skin once. */
-function loadPainting(skin: SkinId): Promise<HTMLImageElement> {
-  const known = paintings.get(skin)
-  if (known) return known
-  const painting = loadImage(caseImageUrl(skin))
-  paintings.set(skin, painting)
-  painting.catch(() => paintings.delete(skin))
-  return painting
+function loadSkinPicture(skin: SkinId): Promise<HTMLImageElement> {
+  const knownPicture = skinPictures.get(skin)
+  if (knownPicture) return knownPicture
+  const picture = loadImage(caseImageUrl(skin))
+  skinPictures.set(skin, picture)
+  picture.catch(() => skinPictures.delete(skin))
+  return picture
 }
 
 /** Draws the image. If a cover prevents exporting the canvas, generated covers are used for all books. */
 export async function drawBookcaseCard(card: BookcaseCard, format: ShareFormat, theme: ShareThemeId, scale: number) {
-  const canvas = await drawWith(card, format, theme, scale, true)
-  return isReadable(canvas) ? canvas : drawWith(card, format, theme, scale, false)
+  const canvas = await drawCard(card, format, theme, scale, true)
+  return isReadable(canvas) ? canvas : drawCard(card, format, theme, scale, false)
 }
 
 function isReadable(canvas: HTMLCanvasElement): boolean {
@@ -52,37 +53,42 @@ function isReadable(canvas: HTMLCanvasElement): boolean {
   }
 }
 
-async function drawWith(
+async function drawCard(
   card: BookcaseCard, format: ShareFormat, theme: ShareThemeId, scale: number, realCovers: boolean,
 ): Promise<HTMLCanvasElement> {
   const { skin, pages, plates, label, figures } = card
   const palette = shareThemes[theme]
   const { width, height } = shareFormats[format]
-  const unit = unitOf(width)
   const { canvas, ctx } = createShareCanvas(Math.round(width * scale), Math.round(height * scale))
   ctx.scale(scale, scale)
   ctx.imageSmoothingQuality = 'high'
   const [art, walls] = await Promise.all([
-    loadPainting(skin),
+    loadSkinPicture(skin),
     sampleCaseColors(skin).catch(() => null),
     loadFonts([displayFont(40), displayFont(40, '700'), textFont(40, 500), textFont(40, 600)]),
   ])
 
   drawBackground(ctx, width, height, palette)
-  await drawLogoMark(ctx, 14 * unit, 12 * unit, 20 * unit, palette.accent)
-  ctx.textAlign = 'right'
-  ctx.textBaseline = 'middle'
-  ctx.font = textFont(12 * unit, 600)
-  ctx.fillStyle = palette.accent
-  ctx.fillText(label, width - 14 * unit, 22 * unit, 108 * unit) // Maximum width beside the wordmark.
-
-  for (const [index, place] of layoutCases(format, pages.length).entries()) {
+  await drawHead(ctx, width, label, palette.accent)
+  for (const [index, bounds] of layoutCases(format, pages.length).entries()) {
     const page = pages[index]
-    if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, realCovers, art, walls })
+    if (page) await drawCase(ctx, bounds, page, plates[index] ?? [], { ...card, realCovers, art, walls })
   }
   setFiguresInTextFace(ctx)
   drawFigures(ctx, width, height, figures, palette.light)
   return canvas
+}
+
+/** Draws the logo on the left and the period on the right. */
+async function drawHead(ctx: Context, width: number, period: string, colour: Colour) {
+  const unit = unitOf(width)
+  await drawLogoMark(ctx, cardMargin * unit, 12 * unit, 20 * unit, colour)
+  ctx.textAlign = 'right'
+  ctx.textBaseline = 'middle'
+  ctx.font = textFont(12 * unit, 600)
+  ctx.fillStyle = colour
+  const maxWidth = 108 * unit
+  ctx.fillText(period, width - cardMargin * unit, 22 * unit, maxWidth)
 }
 
 function drawFigures(ctx: Context, width: number, height: number, figures: Figure[], colour: string) {
@@ -90,12 +96,18 @@ function drawFigures(ctx: Context, width: number, height: number, figures: Figur
   ctx.fillStyle = colour
   ctx.textBaseline = 'alphabetic'
   figures.forEach(({ value, label }, index) => {
-    const isLast = index === figures.length - 1
-    ctx.textAlign = index === 0 ? 'left' : isLast ? 'right' : 'center'
-    const x = index === 0 ? 14 * unit : isLast ? width - 14 * unit : width / 2
+    const { textAlign, x } = figurePosition(index, figures.length, width)
+    ctx.textAlign = textAlign
     ctx.font = displayFont(24 * unit)
     ctx.fillText(value, x, height - 32 * unit)
     ctx.font = textFont(11 * unit, 500)
     ctx.fillText(label, x, height - 12 * unit)
   })
+}
+
+function figurePosition(index: number, count: number, width: number): { textAlign: CanvasTextAlign, x: number } {
+  const margin = cardMargin * unitOf(width)
+  if (index === 0) return { textAlign: 'left', x: margin }
+  if (index === count - 1) return { textAlign: 'right', x: width - margin }
+  return { textAlign: 'center', x: width / 2 }
 }

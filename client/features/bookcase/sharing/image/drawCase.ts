@@ -30,12 +30,15 @@ export async function drawCase(
   ctx: Context, { x, y, width }: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
 ) {
   const { skin, decor, art, walls } = material
-  const covers = await Promise.all(page.books.map(placed => coverOf(placed, material)))
-  const { slots, plates: signs } = bookcaseSkins[skin]
+  const covers = await Promise.all(page.books.map(placed => loadCover(placed, material)))
+  const { slots, plates: plateBoxes } = bookcaseSkins[skin]
   const scale = width / referenceCaseWidth
   const height = width * caseAspectRatio
-  const onCanvas = (box: Box): Box => ({
-    x: x + box.x / 100 * width, y: y + box.y / 100 * height, w: box.w / 100 * width, h: box.h / 100 * height,
+  const toPixels = (percent: Box): Box => ({
+    x: x + percent.x / 100 * width,
+    y: y + percent.y / 100 * height,
+    w: percent.w / 100 * width,
+    h: percent.h / 100 * height,
   })
 
   ctx.save()
@@ -44,35 +47,38 @@ export async function drawCase(
   ctx.drawImage(art, x, y, width, height)
 
   const takenSlots = new Set(page.books.map(({ slot }) => slot))
-  for (const slot of usableSlots(bookcaseSkins[skin], decor)) {
+  const emptySlots = usableSlots(bookcaseSkins[skin], decor).filter(slot => !takenSlots.has(slot))
+  for (const slot of emptySlots) {
     const [box, wall] = [slots[slot], walls?.[slot]]
-    if (!box || !wall || takenSlots.has(slot)) continue
-    drawEmptyPlace(ctx, onCanvas({ x: box.x - 0.5, y: box.y - 0.3, w: box.w + 1, h: box.h + 0.6 }), wall, scale)
+    if (box && wall) drawEmptySlot(ctx, toPixels(slightlyEnlarged(box)), wall, scale)
   }
-
   page.books.forEach((placed, index) => {
     const box = slots[placed.slot]
-    if (box) drawBook(ctx, onCanvas(box), placed, covers[index] ?? null, material, scale)
+    if (box) drawBook(ctx, toPixels(box), placed, covers[index] ?? null, material, scale)
   })
+  drawPlateTexts(ctx, plateBoxes.map(toPixels), plates, scale)
+  ctx.restore()
+}
 
+const loadCover = ({ book }: PlacedBook, { realCovers }: CaseLook) =>
+  realCovers && book.book.coverUrl ? loadCoverImage(book.book.coverUrl) : null
+
+const slightlyEnlarged = ({ x, y, w, h }: Box): Box => ({ x: x - 0.5, y: y - 0.3, w: w + 1, h: h + 0.6 })
+
+function drawPlateTexts(ctx: Context, plateBoxes: Box[], texts: (string | null)[], scale: number) {
   ctx.fillStyle = plateInk
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
   ctx.font = displayFont(Math.round(9 * scale), '700')
-  signs.forEach((sign, shelf) => {
-    const text = plates[shelf]
-    if (!text) return
-    const box = onCanvas(sign)
-    ctx.fillText(text, box.x + box.w / 2, box.y + box.h / 2, 1.15 * box.w)
+  plateBoxes.forEach(({ x, y, w, h }, shelf) => {
+    const text = texts[shelf]
+    const maxWidth = 1.15 * w
+    if (text) ctx.fillText(text, x + w / 2, y + h / 2, maxWidth)
   })
-  ctx.restore()
 }
 
-const coverOf = ({ book }: PlacedBook, { realCovers }: CaseLook) =>
-  realCovers && book.book.coverUrl ? loadCoverImage(book.book.coverUrl) : null
-
 /** Draws an empty slot: the wall with the outline of a book. */
-function drawEmptyPlace(ctx: Context, { x, y, w, h }: Box, wall: Colour, scale: number) {
+function drawEmptySlot(ctx: Context, { x, y, w, h }: Box, wall: Colour, scale: number) {
   roundedRectPath(ctx, x, y, w, h, 3 * scale)
   ctx.fillStyle = hexToRgba(wall, 0.86)
   ctx.fill()
@@ -106,12 +112,17 @@ function drawBook(
   ctx.save()
   ctx.clip()
   if (cover) {
-    const fill = Math.max(w / cover.naturalWidth, h / cover.naturalHeight)
-    const [width, height] = [fill * cover.naturalWidth, fill * cover.naturalHeight]
-    ctx.drawImage(cover, x + (w - width) / 2, y + (h - height) / 2, width, height)
+    drawCroppedImage(ctx, cover, { x, y, w, h })
     if (display === 'spines') drawCoverGloss(ctx, x, y, w, h)
   } else {
     drawCoverArt(ctx, coverArtSpec(book.book.title, book.book.authors[0]?.name, book.coverColor, skin), x, y, w, h)
   }
   ctx.restore()
+}
+
+/** Fills the box with the centre of an image. */
+function drawCroppedImage(ctx: Context, image: HTMLImageElement, { x, y, w, h }: Box) {
+  const imageScale = Math.max(w / image.naturalWidth, h / image.naturalHeight)
+  const [width, height] = [imageScale * image.naturalWidth, imageScale * image.naturalHeight]
+  ctx.drawImage(image, x + (w - width) / 2, y + (h - height) / 2, width, height)
 }

@@ -30,35 +30,45 @@ interface SharedCases {
 export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
 /** Returns the cases for the image. In a manual arrangement, private books leave empty slots, unless it is `packed`. */
-export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
+export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
-  const shown = all.filter(mayAppearInImage)
-  const books = sortShelfBooks(filterByPeriod(shown, tab, period), sort, tab, skin, locale)
-  if (sort !== 'manual') {
-    const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)
-    return { pages, pageIndexOf: caseIndex => placeIn(pages, caseIndex) }
-  }
+  const allowedBooks = allBooks.filter(mayAppearInImage)
+  const books = sortShelfBooks(filterByPeriod(allowedBooks, tab, period), sort, tab, skin, locale)
+  if (sort !== 'manual') return withPageIndex(splitIntoCases(books, skin, showDecor, caseOrder, sort))
 
+  const arrangedPages = arrangeManually(allBooks, books, choice)
+  return packed ? packManually(books, arrangedPages, choice) : withPageIndex(arrangedPages)
+}
+
+const withPageIndex = (pages: CasePage[]): SharedCases =>
+  ({ pages, pageIndexOf: caseIndex => nearestPageIndex(pages, caseIndex) })
+
+/** Leaves each book in its slot, and removes all others. */
+function arrangeManually(allBooks: UserBook[], books: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
+  const { sort, caseOrder, showDecor } = settings
   const ids = new Set(books.map(({ id }) => id))
-  const arranged = buildCases(all, books, skin, showDecor, caseOrder, sort).map(page => ({
+  return buildCases(allBooks, books, skin, showDecor, caseOrder, sort).map(page => ({
     ...page,
     books: page.books.filter(({ book }) => ids.has(book.id)),
     shelves: page.shelves.map(shelf => shelf.filter(({ id }) => ids.has(id))),
   }))
-  if (!packed) return { pages: arranged, pageIndexOf: caseIndex => placeIn(arranged, caseIndex) }
+}
 
+/** Closes the gaps. The number of a case then means the one that contains its first book. */
+function packManually(books: UserBook[], arrangedPages: CasePage[], { settings, skin }: CaseChoice): SharedCases {
   // A manual arrangement ignores the order of cases.
-  const pages = splitIntoCases(books, skin, showDecor, 'newest', 'manual')
-  const placeOf = (caseIndex: number) => {
-    const first = arranged.find(({ index }) => index === caseIndex)?.books[0]?.book.id
-    const place = books.findIndex(({ id }) => id === first)
-    return placeIn(pages, Math.floor(Math.max(0, place) / caseSlots(skin, showDecor).length))
+  const pages = splitIntoCases(books, skin, settings.showDecor, 'newest', 'manual')
+  const slotsPerCase = caseSlots(skin, settings.showDecor).length
+  const pageIndexOf = (caseIndex: number) => {
+    const firstBook = arrangedPages.find(({ index }) => index === caseIndex)?.books[0]?.book
+    const bookIndex = books.findIndex(({ id }) => id === firstBook?.id)
+    return nearestPageIndex(pages, Math.floor(Math.max(0, bookIndex) / slotsPerCase))
   }
-  return { pages, pageIndexOf: placeOf }
+  return { pages, pageIndexOf }
 }
 
 /** Returns the index of a case. If it was left out, the next one replaces it, or else the last one. */
-function placeIn(pages: readonly CasePage[], caseIndex: number): number {
-  const place = pages.findIndex(({ index }) => index >= caseIndex)
-  return place < 0 ? pages.length - 1 : place
+function nearestPageIndex(pages: readonly CasePage[], caseIndex: number): number {
+  const pageIndex = pages.findIndex(({ index }) => index >= caseIndex)
+  return pageIndex < 0 ? pages.length - 1 : pageIndex
 }

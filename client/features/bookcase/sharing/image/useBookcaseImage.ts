@@ -51,21 +51,23 @@ export function useBookcaseImage() {
   watchEffect(() => { if (caseCount.value === 1) which.value = 'one' })
 
   const label = computed(() => {
-    const start = periodStart(period.value) ?? ''
-    const [year, month] = start.split('-')
-    if (period.value === 'month') return capitalizeFirst(formatMonth(start, locale.value), locale.value)
-    return period.value === 'year' ? year ?? '' : t('kast.shareScreen.quarter', { q: Math.ceil(Number(month) / 3), year })
+    const firstDay = periodStart(period.value) ?? ''
+    const [year = '', month] = firstDay.split('-')
+    if (period.value === 'month') return capitalizeFirst(formatMonth(firstDay, locale.value), locale.value)
+    if (period.value === 'year') return year
+    return t('kast.shareScreen.quarter', { q: Math.ceil(Number(month) / 3), year })
   })
 
-  const drawn = computed(() => {
+  const pagesInImage = computed(() => {
     const { pages, pageIndexOf } = cases.value
-    const place = pageIndexOf(caseIndex)
-    return which.value === 'all' ? pages : pages.slice(place, place + 1)
+    if (which.value === 'all') return pages
+    const pageIndex = pageIndexOf(caseIndex)
+    return pages.slice(pageIndex, pageIndex + 1)
   })
 
   /** Figures of exactly the books in the image. */
   const figures = computed(() => {
-    const { books, pages, hours } = shelfTotals(drawn.value.flatMap(page => page.books.map(({ book }) => book)))
+    const { books, pages, hours } = shelfTotals(pagesInImage.value.flatMap(page => page.books.map(({ book }) => book)))
     return [
       { value: formatCount(books, locale.value), label: t('kast.shareScreen.statBooks', books) },
       { value: formatCount(pages, locale.value), label: t('kast.shareScreen.statPages', pages) },
@@ -79,8 +81,8 @@ export function useBookcaseImage() {
       skin: skin.value,
       decor: current.value.showDecor,
       display: current.value.display,
-      pages: drawn.value,
-      plates: plateTexts(drawn.value, { tab, sort: current.value.sort, locale: locale.value, t }),
+      pages: pagesInImage.value,
+      plates: plateTexts(pagesInImage.value, { tab, sort: current.value.sort, locale: locale.value, t }),
       label: label.value,
       figures: figures.value,
     }

@@ -16,43 +16,44 @@ export interface PickedBook {
   dock: number | null
 }
 
+/** Calculates the positions of the cover and of the sheet below it. */
+function openCoverLayout(page: DOMRect, isPhone: boolean) {
+  if (isPhone) return { top: 104, width: 166, dock: null }
+  const top = Math.max(24, Math.round(page.height / 2 - 353))
+  const hasRoomForSheet = page.height >= 760
+  return { top, width: 202, dock: hasRoomForSheet ? Math.round(page.top + top + 326) : null }
+}
+
+/** Opens the selected book above the page, and hides it in the case meanwhile. */
 export function usePickedBook(page: Readonly<Ref<HTMLElement | null>>) {
   const screenClass = useScreenClass()
+  const isPhone = () => screenClass.value === 'phone'
   const picked = shallowRef<PickedBook | null>(null)
-  let place: HTMLElement | undefined
+  let hiddenBook: HTMLElement | undefined
 
-  /** Calculates the positions of the cover and of the sheet below it. */
-  function restIn(around: DOMRect) {
-    const isPhone = screenClass.value === 'phone'
-    const top = isPhone ? 104 : Math.max(24, Math.round(around.height / 2 - 353))
-    return {
-      top,
-      width: isPhone ? 166 : 202,
-      dock: isPhone || around.height < 760 ? null : Math.round(around.top + top + 326),
-    }
-  }
-
-  function pick({ book: item }: PlacedBook, element: HTMLElement) {
+  function pick({ book: item }: PlacedBook, bookElement: HTMLElement) {
     if (!page.value) return
     close()
-    const around = page.value.getBoundingClientRect()
-    const start = element.getBoundingClientRect()
-    const rest = restIn(around)
+    const pageRect = page.value.getBoundingClientRect()
+    const slotRect = bookElement.getBoundingClientRect()
+    const layout = openCoverLayout(pageRect, isPhone())
 
-    const x = start.left - around.left - (around.width - rest.width) / 2
-    const y = start.top - around.top - rest.top
-    picked.value = { item, from: `translate(${x}px, ${y}px) scale(${start.width / rest.width})`, ...rest }
-    place = element
-    place.style.opacity = '0'
+    const x = slotRect.left - pageRect.left - (pageRect.width - layout.width) / 2
+    const y = slotRect.top - pageRect.top - layout.top
+    const scale = slotRect.width / layout.width
+    picked.value = { item, from: `translate(${x}px, ${y}px) scale(${scale})`, ...layout }
+    hiddenBook = bookElement
+    hiddenBook.style.opacity = '0'
   }
 
   useResizeObserver(page, () => {
-    if (picked.value && page.value) picked.value = { ...picked.value, ...restIn(page.value.getBoundingClientRect()) }
+    if (!picked.value || !page.value) return
+    picked.value = { ...picked.value, ...openCoverLayout(page.value.getBoundingClientRect(), isPhone()) }
   })
 
   function close() {
-    place?.style.removeProperty('opacity')
-    place = undefined
+    hiddenBook?.style.removeProperty('opacity')
+    hiddenBook = undefined
     picked.value = null
   }
   onBeforeUnmount(close)

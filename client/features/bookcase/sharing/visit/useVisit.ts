@@ -13,7 +13,7 @@ import { useAddToList } from './useVisitedBook'
 export function useVisit(token: string) {
   const auth = useAuthStore()
   const ui = useUiStore()
-  const addToList = useAddToList()
+  const addWantedBook = useWantedBook()
 
   const status = ref<'loading' | 'gone' | 'shared' | 'public' | 'error'>('loading')
   const memberCase = shallowRef<MemberCase | null>(null)
@@ -26,37 +26,48 @@ export function useVisit(token: string) {
     }
     status.value = 'loading'
     try {
-      if (auth.signedIn) {
-        memberCase.value = await call('GET /k/:token', { params: { token } })
-        status.value = 'shared'
-      } else {
-        publicCase.value = await call('GET /public/k/:token', { params: { token } })
-        status.value = 'public'
-      }
+      await loadCase()
     } catch (error) {
       const isGone = error instanceof ApiError && error.status === 404
       status.value = isGone ? 'gone' : 'error'
       if (!isGone) ui.apiError(error)
     }
-    if (auth.signedIn && status.value !== 'error') await addWanted()
+    if (auth.signedIn && status.value !== 'error') await addWantedBook(memberCase.value)
   }
 
-  /** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
-  async function addWanted() {
-    const id = takeWantedBook()
-    if (!id) return
-    try {
-      const shown = memberCase.value?.books.find(({ book }) => book.id === id)?.book
-      const book = shown ?? await call('GET /books/:id', { params: { id } })
-      if (!book.myStatus) await addToList(book)
-    } catch (error) {
-      ui.apiError(error)
+  async function loadCase() {
+    if (auth.signedIn) {
+      memberCase.value = await call('GET /k/:token', { params: { token } })
+      status.value = 'shared'
+    } else {
+      publicCase.value = await call('GET /public/k/:token', { params: { token } })
+      status.value = 'public'
     }
   }
+
   void load()
   // If the sign-in session ends, show the page as for guests.
   watch(() => auth.signedIn, load)
   useAutoRefetch(() => status.value === 'error' && load())
 
   return { status, memberCase, publicCase, load }
+}
+
+/** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
+function useWantedBook() {
+  const ui = useUiStore()
+  const addToList = useAddToList()
+
+  return async (memberCase: MemberCase | null) => {
+    const id = takeWantedBook()
+    if (!id) return
+    try {
+      const bookInCase = memberCase?.books.find(({ book }) => book.id === id)?.book
+      const book = bookInCase ?? await call('GET /books/:id', { params: { id } })
+      const isInLibrary = !!book.myStatus
+      if (!isInLibrary) await addToList(book)
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
 }
