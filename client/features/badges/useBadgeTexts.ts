@@ -19,10 +19,11 @@ export function useBadgeTexts() {
     done: formatCount(progress, locale.value), total: formatCount(target, locale.value),
   })
 
-  function statusOf(badge: Achievement, fresh = false): string {
+  function statusOf(badge: Achievement, isFresh = false): string {
     const { season, earnedAt } = badge
-    if (season && earnedAt && !fresh) return formatDayMonth(dayOf(earnedAt), locale.value)
-    const status = badgeStatus(badge, fresh)
+    const showsDate = season && earnedAt && !isFresh
+    if (showsDate) return formatDayMonth(dayOf(earnedAt), locale.value)
+    const status = badgeStatus(badge, isFresh)
     return status.key === 'challenges.sub.plain' ? progressText(badge) : translateSeasonLabel(t, status)
   }
 

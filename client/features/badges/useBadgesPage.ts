@@ -16,26 +16,27 @@ export function useBadgesPage() {
   const { value: list, failed, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
 
   const filter = ref<BadgeFilter>('all')
-  const open = shallowRef<Achievement | null>(null)
+  const openBadge = shallowRef<Achievement | null>(null)
   const badges = computed(() => list.value?.items ?? [])
   const shown = computed(() => filterBadges(badges.value, filter.value))
-  const fresh = ref<ReadonlySet<string>>(new Set())
-  const newest = computed(() => newestFreshBadge(badges.value, fresh.value))
+  const freshKeys = ref<ReadonlySet<string>>(new Set())
+  const newestKey = computed(() => newestFreshBadge(badges.value, freshKeys.value))
 
   onMounted(() => load().catch(ui.apiError))
   whenever(list, ({ items }) => {
-    fresh.value = new Set([...fresh.value, ...items.filter(badge => badge.new).map(({ key }) => key)])
-    const keys = newLevels(items)
+    const newBadges = items.filter(badge => badge.new)
+    freshKeys.value = new Set([...freshKeys.value, ...newBadges.map(({ key }) => key)])
+    const keys = earnedLevelKeys(newBadges)
     if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
   })
   whenever(list, ({ items }) => {
-    open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
+    const keyInAddress = firstQueryValue(query.open)
+    openBadge.value = items.find(({ key }) => key === keyInAddress) ?? null
   }, { once: true })
 
-  return { list, failed, filter, shown, fresh, newest, open }
+  return { list, failed, filter, shown, freshKeys, newestKey, openBadge }
 }
 
-/** Returns the keys of all earned levels of new badges, since several may be new. */
-const newLevels = (badges: readonly Achievement[]): string[] => badges
-  .filter(badge => badge.new)
-  .flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt).map(({ key }) => key))
+/** Returns the keys of all earned levels, since several levels of a new badge may be new. */
+const earnedLevelKeys = (badges: readonly Achievement[]): string[] =>
+  badges.flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt).map(({ key }) => key))

@@ -32,17 +32,19 @@ export function useGoals(year?: number) {
   /** Goals in the form. */
   const goals = ref<Goals>({ booksPerYear: null, dailyMinutes: 20, pagesPerWeek: null })
   /** Saved goals. */
-  const { value: plan, failed, ...record } = serverRecord(() =>
+  const { value: plan, failed, load: loadPlan } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
-  watch(plan, (told, before) => {
-    if (told) goals.value = mergeEdits(goals.value, goalsOf(before ?? goals.value), goalsOf(told))
+  watch(plan, (newPlan, previousPlan) => {
+    if (newPlan) goals.value = mergeEdits(goals.value, goalsOf(previousPlan ?? goals.value), goalsOf(newPlan))
   }, { flush: 'sync' })
 
   /** Daily goals to choose from, including the saved one. */
-  const minuteChoices = computed(() =>
-    [...new Set([...dailyMinuteOptions, plan.value?.dailyMinutes ?? goals.value.dailyMinutes])].sort((a, b) => a - b))
+  const minuteChoices = computed(() => {
+    const savedMinutes = plan.value?.dailyMinutes ?? goals.value.dailyMinutes
+    return [...new Set([...dailyMinuteOptions, savedMinutes])].sort((a, b) => a - b)
+  })
 
-  const load = () => record.load().catch(ui.apiError)
+  const load = () => loadPlan().catch(ui.apiError)
 
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }

@@ -16,44 +16,54 @@ import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
 /** Share image of the earned badge in the address. */
 export function useBadgeShare() {
-  const { t, te, locale } = useTranslate()
-  const ui = useUiStore()
-  const router = useRouter()
+  const translation = useTranslate()
+  const { t } = translation
   const key = String(useRoute().params.key)
+  const badge = useEarnedBadge(key)
   const showsAllLevels = ref(true)
 
-  const { value: list, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
-  const badge = computed(() => list.value?.items.find(item => item.key === key && item.earned))
-  onMounted(() => load().catch(ui.apiError))
-  whenever(() => list.value && !badge.value, () => router.replace('/challenges/badges'))
-
-  /** Date of a level, or null if an import has earned it. */
-  const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>
-    level?.earnedAt && !level.quiet ? format(level.earnedAt) : null
-
-  function cardOf(badge: Achievement): BadgeCardModel {
-    const { icon, level, levels, season } = badge
-    const current = levels[level - 1]
-    return {
-      ...badgeShareTexts(t, te, locale.value, badge),
-      badge: { icon, level, levels: levels.length, season },
-      all: showsAllLevels.value,
-      ladder: levels.map(each => ({
-        name: translateSeasonLabel(t, badgeTitle(each)),
-        short: formatCount(each.target, locale.value),
-        date: earnedOn(each, moment => formatShortDate(new Date(moment), locale.value)),
-        reached: !!each.earnedAt,
-        newest: each === current,
-      })),
-      date: earnedOn(current, moment => formatDate(dayKey(new Date(moment)), locale.value)),
-      earned: t('challenges.badges.earned'),
-    }
-  }
-
-  const card = computed(() => badge.value?.shareable ? cardOf(badge.value) : null)
+  const card = computed(() =>
+    badge.value?.shareable ? badgeCard(badge.value, showsAllLevels.value, translation) : null)
   const picture = computed(() => composerProps(card.value, (model, format, theme, scale) =>
     drawBadgeCard(model, format, theme, scale, t('challenges.share.label'))))
   const title = computed(() => card.value?.title ?? '')
 
   return { t, key, badge, picture, title, showsAllLevels }
 }
+
+/** Loads a badge. If the reader hasn't earned it, the page with all badges opens instead. */
+function useEarnedBadge(key: string) {
+  const ui = useUiStore()
+  const router = useRouter()
+
+  const { value: list, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
+  const badge = computed(() => list.value?.items.find(item => item.key === key && item.earned))
+  onMounted(() => load().catch(ui.apiError))
+  whenever(() => list.value && !badge.value, () => router.replace('/challenges/badges'))
+  return badge
+}
+
+function badgeCard(
+  badge: Achievement, showsAllLevels: boolean, { t, te, locale }: ReturnType<typeof useTranslate>,
+): BadgeCardModel {
+  const { icon, level, levels, season } = badge
+  const currentLevel = levels[level - 1]
+  return {
+    ...badgeShareTexts(t, te, locale.value, badge),
+    badge: { icon, level, levels: levels.length, season },
+    all: showsAllLevels,
+    ladder: levels.map(ladderLevel => ({
+      name: translateSeasonLabel(t, badgeTitle(ladderLevel)),
+      short: formatCount(ladderLevel.target, locale.value),
+      date: earnedOn(ladderLevel, moment => formatShortDate(new Date(moment), locale.value)),
+      reached: !!ladderLevel.earnedAt,
+      newest: ladderLevel === currentLevel,
+    })),
+    date: earnedOn(currentLevel, moment => formatDate(dayKey(new Date(moment)), locale.value)),
+    earned: t('challenges.badges.earned'),
+  }
+}
+
+/** Date of a level, or null if an import has earned it. */
+const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>
+  level?.earnedAt && !level.quiet ? format(level.earnedAt) : null

@@ -8,8 +8,8 @@ test.for([
   [450, false, 1, 53.5],
   [360, true, 0.6407, 14],
   [360, false, 0.9569, 14],
-] as const)('the content fits on a card with a height of %i, covers: %s', ([height, hasCovers, k, gap]) => {
+] as const)('the content fits on a card with a height of %i, covers: %s', ([height, hasCovers, scale, gap]) => {
   const layout = profileLayout(height, hasCovers)
-  expect(layout.k).toBeCloseTo(k, 4)
+  expect(layout.scale).toBeCloseTo(scale, 4)
   expect(layout.gap).toBeCloseTo(gap, 2)
 })

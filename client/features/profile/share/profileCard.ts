@@ -20,10 +20,12 @@ export interface ProfileCard {
 export const drawProfileCard = (
   model: ProfileCard, format: ShareFormat, theme: ShareThemeId, scale: number, label: string,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
+  renderShareCard({ format, theme, scale, label, draw: card => drawContent(card, model) })
 
 // In design units, like all values here.
 const margin = 24
+const centre = designWidth / 2
+const contentWidth = designWidth - 2 * margin
 const logoHeight = 66
 const bottom = 22
 const leastGap = 14
@@ -32,59 +34,76 @@ const coversHeight = 104
 const figuresHeight = 73
 
 /** Calculates the scale at which the content fits, and equal gaps. */
-export function profileLayout(height: number, hasCovers: boolean): { k: number, gap: number } {
-  const content = headHeight + (hasCovers ? coversHeight : 0) + figuresHeight
-  const gaps = hasCovers ? 3 : 2
-  const room = height - bottom - logoHeight
-  const k = Math.min(1, (room - leastGap * gaps) / content)
-  return { k, gap: (room - content * k) / gaps }
+export function profileLayout(height: number, hasCovers: boolean): { scale: number, gap: number } {
+  const contentHeight = headHeight + (hasCovers ? coversHeight : 0) + figuresHeight
+  const gapCount = hasCovers ? 3 : 2
+  const availableHeight = height - bottom - logoHeight
+  const scale = Math.min(1, (availableHeight - leastGap * gapCount) / contentHeight)
+  return { scale, gap: (availableHeight - contentHeight * scale) / gapCount }
 }
 
-async function draw(
-  { ctx, u, height, palette }: CardDrawContext, { name, handle, avatarUrl, covers, figures }: ProfileCard,
-) {
-  ctx.scale(u(1), u(1))
+async function drawContent(card: CardDrawContext, profile: ProfileCard) {
+  const { ctx, u: toPixels, height } = card
+  const hasCovers = profile.covers.length > 0
+  const { scale, gap } = profileLayout(height, hasCovers)
+  const headTop = logoHeight + gap
+  const coversTop = headTop + headHeight * scale + gap
+  const figuresTop = hasCovers ? coversTop + coversHeight * scale + gap : coversTop
+
+  ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
-  const centre = designWidth / 2
-  const width = designWidth - 2 * margin
-  const { k, gap } = profileLayout(height, covers.length > 0)
-  /** Baseline of a text whose top is at `top`. */
-  const lineOf = (top: number, size: number) => top + 0.85 * size
+  await drawHead(card, profile, headTop, scale)
+  await drawCovers(ctx, profile.covers, coversTop, scale)
+  drawFigures(card, profile.figures, figuresTop, scale)
+}
 
-  let y = logoHeight + gap
-  await drawPortrait(ctx, { name, avatarUrl }, centre, y + 48 * k, 48 * k)
-  y += 106 * k
+/** Returns the baseline of a text. */
+const baseline = (top: number, fontSize: number) => top + 0.85 * fontSize
 
-  drawEllipsizedText(ctx, name, centre, lineOf(y, 48 * k), width, { font: displayFont(48 * k), colour: palette.light })
-  y += 58 * k
-  const quiet = { font: textFont(18 * k, 400), colour: palette.light, alpha: 0.85 }
-  drawEllipsizedText(ctx, handle, centre, lineOf(y, 18 * k), width, quiet)
-  y += 18 * k + gap
+/** Draws the portrait, the name and the username below each other. */
+async function drawHead({ ctx, palette }: CardDrawContext, profile: ProfileCard, top: number, scale: number) {
+  const [radius, nameSize, handleSize] = [48 * scale, 48 * scale, 18 * scale]
+  const nameTop = top + 106 * scale
+  const handleTop = nameTop + 58 * scale
+  await drawPortrait(ctx, profile, centre, top + radius, radius)
 
-  if (covers.length) {
-    const step = (69 + 9) * k
-    const left = centre - (covers.length * step - 9 * k) / 2
-    for (const [index, book] of covers.entries()) {
-      await drawBookCover(ctx, book, left + index * step, y, 69 * k, { shadow: true, radius: 4 * k })
-    }
-    y += coversHeight * k + gap
+  const nameStyle = { font: displayFont(nameSize), colour: palette.light }
+  drawEllipsizedText(ctx, profile.name, centre, baseline(nameTop, nameSize), contentWidth, nameStyle)
+  const handleStyle = { font: textFont(handleSize, 400), colour: palette.light, alpha: 0.85 }
+  drawEllipsizedText(ctx, profile.handle, centre, baseline(handleTop, handleSize), contentWidth, handleStyle)
+}
+
+async function drawCovers(ctx: Context, covers: ProfileCard['covers'], top: number, scale: number) {
+  const [width, gap] = [69 * scale, 9 * scale]
+  const left = centre - (covers.length * (width + gap) - gap) / 2
+  for (const [index, cover] of covers.entries()) {
+    await drawBookCover(ctx, cover, left + index * (width + gap), top, width, { shadow: true, radius: 4 * scale })
   }
+}
 
+/** Draws a line, and the figures in columns below it. */
+function drawFigures(
+  { ctx, u: toPixels, palette }: CardDrawContext, figures: ProfileCard['figures'], top: number, scale: number,
+) {
+  const onePixel = 1 / toPixels(1)
   ctx.save()
   ctx.globalAlpha = 0.3
   ctx.fillStyle = palette.accent
-  ctx.fillRect(margin, y, width, Math.max(1.5 * k, 1 / u(1)))
+  ctx.fillRect(margin, top, contentWidth, Math.max(1.5 * scale, onePixel))
   ctx.restore()
-  y += 15 * k
 
-  const column = width / figures.length
+  const numberTop = top + 15 * scale
+  const labelTop = numberTop + 40 * scale
+  const [numberSize, labelSize] = [36 * scale, 15 * scale]
+  const columnWidth = contentWidth / figures.length
   // Reduce the font size if a number is very long.
-  const size = fittingSize(ctx, figures.map(({ n }) => n), column - 10, 36 * k, displayFont)
+  const fittedSize = fittingSize(ctx, figures.map(({ n }) => n), columnWidth - 10, numberSize, displayFont)
+  const numberStyle = { font: displayFont(fittedSize), colour: palette.light }
+  const labelStyle = { font: textFont(labelSize), colour: palette.accent }
   figures.forEach(({ n, label }, index) => {
-    const x = margin + column * (index + 0.5)
-    drawStyledText(ctx, n, x, lineOf(y, 36 * k), { font: displayFont(size), colour: palette.light })
-    const ink = { font: textFont(15 * k), colour: palette.accent }
-    drawEllipsizedText(ctx, label, x, lineOf(y + 40 * k, 15 * k), column - 4, ink)
+    const x = margin + columnWidth * (index + 0.5)
+    drawStyledText(ctx, n, x, baseline(numberTop, numberSize), numberStyle)
+    drawEllipsizedText(ctx, label, x, baseline(labelTop, labelSize), columnWidth - 4, labelStyle)
   })
 }
 

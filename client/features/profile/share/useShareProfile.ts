@@ -17,25 +17,28 @@ export function useShareProfile() {
   const handle = useHandle()
   const { home } = useHomeData()
 
-  const shared = serverRecord(() => call('GET /me/share'))
-  shared.load().catch(ui.apiError)
+  const { value: publicData, load } = serverRecord(() => call('GET /me/share'))
+  load().catch(ui.apiError)
 
-  /** Null until it has loaded. */
-  const hasCovers = computed(() => shared.value.value && shared.value.value.covers.length > 0)
+  /** Null until the covers have loaded. */
+  const hasCovers = computed(() => publicData.value && publicData.value.covers.length > 0)
   const content = ref<'text' | 'covers'>('covers')
 
+  const shownCovers = computed(() => {
+    const covers = content.value === 'covers' ? publicData.value?.covers ?? [] : []
+    return covers.map(({ title, authors, coverUrl }) => ({ title, author: authors[0]?.name, coverUrl }))
+  })
+  const figure = (count: number, label: string) => ({ n: formatCount(count, locale.value), label })
+
   const card = computed<ProfileCard | null>(() => {
-    if (!me.value || !shared.value.value || !home.value) return null
-    const { books, pages, covers } = shared.value.value
+    if (!me.value || !publicData.value || !home.value) return null
+    const { books, pages } = publicData.value
     const streak = home.value.today.currentStreak
-    const figure = (count: number, label: string) => ({ n: formatCount(count, locale.value), label })
     return {
       name: me.value.displayName,
       handle: handle.value,
       avatarUrl: me.value.avatarUrl,
-      covers: content.value === 'text'
-        ? []
-        : covers.map(({ title, authors, coverUrl }) => ({ title, author: authors[0]?.name, coverUrl })),
+      covers: shownCovers.value,
       figures: [
         figure(books, t('profileShare.books', books)),
         figure(pages, t('profileShare.pages', pages)),
