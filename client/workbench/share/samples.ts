@@ -11,47 +11,48 @@ import emma from '../../../art/covers/jpg/021-emma.jpg'
 
 export type DrawSample = (format: ShareFormat, theme: ShareThemeId) => Promise<HTMLCanvasElement>
 
-const badge = (model: BadgeCardModel, label: string): DrawSample =>
+const badgeSample = (model: BadgeCardModel, label: string): DrawSample =>
   (format, theme) => drawBadgeCard(model, format, theme, 1, label)
 
-const finished = (model: FinishedCardModel): DrawSample => (format, theme) => drawFinishedCard(model, format, theme, 1)
+const finishedSample = (model: FinishedCardModel): DrawSample =>
+  (format, theme) => drawFinishedCard(model, format, theme, 1)
 
 const mara = { name: 'Mara', username: 'mara' }
 const jonas = { name: 'Jonas', username: 'jonas' }
 const ines = { name: 'Ines', username: 'ines' }
 const lukasz = { name: 'Łukasz', username: 'lukasz' }
 
-const step = (name: string, short: string, date: string | null, newest = false) =>
+const level = (name: string, short: string, date: string | null, newest = false) =>
   ({ name, short, date, reached: date !== null, newest })
 
 /** Cases with short and long texts, with and without covers, in languages with long words. */
 export const samples: Record<string, DrawSample> = {
-  badge: badge({
+  badge: badgeSample({
     badge: { icon: 'flame', levels: 4, level: 2 },
     kicker: 'Reading streak · level 2 of 4',
     title: '30 days in a row',
     fact: 'A month of evenings with a book.',
     all: true,
     ladder: [
-      step('Week', '7', '3 Mar'), step('Month', '30', '26 Mar', true), step('Season', '90', null), step('Year', '365', null),
+      level('Week', '7', '3 Mar'), level('Month', '30', '26 Mar', true), level('Season', '90', null), level('Year', '365', null),
     ],
     date: '26 March 2026',
     earned: 'earned',
   }, 'Badge'),
-  badgeGerman: badge({
+  badgeGerman: badgeSample({
     badge: { icon: 'book', levels: 5, level: 4 },
     kicker: 'Gelesene Bücher · Stufe 4 von 5',
     title: '100 Bücher in diesem Jahr gelesen',
     fact: 'Das sind 31.204 Seiten, und das längste Buch darunter hatte allein 1.276 davon.',
     all: true,
     ladder: [
-      step('Bücherfreund', '10', '3. Jan.'), step('Bücherwurm', '25', '2. Feb.'), step('Stubenhocker', '50', '1. Juni'),
-      step('Bibliothekar', '100', '24. Dez.', true), step('Legende', '250', null),
+      level('Bücherfreund', '10', '3. Jan.'), level('Bücherwurm', '25', '2. Feb.'), level('Stubenhocker', '50', '1. Juni'),
+      level('Bibliothekar', '100', '24. Dez.', true), level('Legende', '250', null),
     ],
     date: '24. Dezember 2026',
     earned: 'erhalten',
   }, 'Abzeichen'),
-  badgeSeason: badge({
+  badgeSeason: badgeSample({
     badge: { icon: 'trophy', levels: 1, level: 1, season: 'winter' },
     kicker: 'Season challenge',
     title: 'Winter 2026',
@@ -61,14 +62,14 @@ export const samples: Record<string, DrawSample> = {
     date: null,
     earned: '',
   }, 'Badge'),
-  finished: finished({
+  finished: finishedSample({
     book: { title: 'Wuthering Heights', author: 'Emily Brontë', coverUrl: wutheringHeights },
     label: 'Finished',
     rating: 4.5,
     quote: 'Nobody in it is kind and I could not stop reading.',
     figures: [{ value: '342', label: 'pages' }, { value: '9', label: 'days' }, { value: '7:40', label: 'hours' }],
   }),
-  finishedGerman: finished({
+  finishedGerman: finishedSample({
     book: {
       title: 'Der Hundertjährige, der aus dem Fenster stieg und verschwand, in 80 Tagen um die Welt',
       author: 'Maria von Ebner-Eschenbach, Annette von Droste-Hülshoff',
@@ -79,7 +80,7 @@ export const samples: Record<string, DrawSample> = {
     quote: 'Ein Buch wie ein langer Winterabend, an dem jemand erzählt und niemand nach Hause gehen möchte, weil es…',
     figures: [{ value: '1.276', label: 'Seiten' }, { value: '31', label: 'Tage' }],
   }),
-  finishedPolish: finished({
+  finishedPolish: finishedSample({
     book: { title: 'Żółć świętej gęśli', author: 'Stanisław Ignacy Żeromski', coverUrl: null },
     label: 'Przeczytane',
     rating: null,
