@@ -24,7 +24,7 @@ export function yearFromQuery(text: unknown): number | undefined {
 /** Loads and saves the yearly, weekly and daily goals. */
 export function useGoals(year?: number) {
   const { history } = useRouter().options
-  const leave = useGoBack()
+  const goBack = useGoBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
@@ -35,7 +35,9 @@ export function useGoals(year?: number) {
   const { value: plan, failed, load: loadPlan } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (newPlan, previousPlan) => {
-    if (newPlan) goals.value = mergeEdits(goals.value, goalsOf(previousPlan ?? goals.value), goalsOf(newPlan))
+    if (!newPlan) return
+    const uneditedGoals = goalsOf(previousPlan ?? goals.value)
+    goals.value = mergeEdits(goals.value, uneditedGoals, goalsOf(newPlan))
   }, { flush: 'sync' })
 
   /** Daily goals to choose from, including the saved one. */
@@ -55,7 +57,7 @@ export function useGoals(year?: number) {
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
-  }, { onSuccess: () => leave(history.state.back ? undefined : '/challenges') })
+  }, { onSuccess: () => goBack(history.state.back ? undefined : '/challenges') })
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }

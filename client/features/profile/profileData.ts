@@ -13,8 +13,8 @@ export function useHandle() {
   const { me } = storeToRefs(useAuthStore())
   return computed(() => {
     const { username = '', createdAt } = me.value ?? {}
-    const joined = createdAt ? new Date(createdAt) : new Date()
-    return t('profile.handle', { username, year: joined.getFullYear() })
+    const signUpDate = createdAt ? new Date(createdAt) : new Date()
+    return t('profile.handle', { username, year: signUpDate.getFullYear() })
   })
 }
 

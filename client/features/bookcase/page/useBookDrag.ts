@@ -8,7 +8,7 @@ import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import { layoutIndex, nearestSlot } from '@/utils/bookcase/bookcaseSlots'
 import { classifyPress, createEdgePager, edgeZone, type EdgeSide } from '@/utils/bookcase/bookLifting'
 import { prefersReducedMotion } from '@/utils/browser/motion'
-import type { ShownCaseView } from './useShownCase'
+import { forceLayout, type ShownCaseView } from './useShownCase'
 
 type Layout = FlatLayout<UserBook>
 
@@ -140,15 +140,14 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     })
     void hapticTap()
     requestAnimationFrame(() => {
-      // Force a layout, so that the animation starts from the slot.
-      document.body.getBoundingClientRect()
+      forceLayout()
       if (liftedCopy.value?.phase === 'taken') liftedCopy.value.phase = 'held'
     })
   }
 
   function followPointer({ pointerId, clientX, clientY }: PointerEvent) {
     if (!press || pointerId !== press.pointerId) return
-    const movedRight = clientX - pointer.x
+    const horizontalStep = clientX - pointer.x
     pointer = { x: clientX, y: clientY }
     const [dragX, dragY] = [clientX - press.x, clientY - press.y]
     if (!liftedId.value || !liftedCopy.value) {
@@ -157,7 +156,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
       return
     }
     Object.assign(liftedCopy.value, { x: dragX, y: dragY })
-    if (Math.abs(movedRight) > 1) liftedCopy.value.tilt = movedRight > 0 ? 3 : -3
+    if (Math.abs(horizontalStep) > 1) liftedCopy.value.tilt = horizontalStep > 0 ? 3 : -3
     updatePreview()
   }
 

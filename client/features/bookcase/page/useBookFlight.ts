@@ -4,7 +4,7 @@ import type { Id, UserBook } from '@contract/records'
 import { useLibraryStore } from '@/stores/library'
 import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
-import type { ShownCaseView } from './useShownCase'
+import { forceLayout, type ShownCaseView } from './useShownCase'
 
 /** The cover of a selected book above the page, with its animation. */
 export interface Flight {
@@ -74,8 +74,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     flight.value.from = transformToSlot(book.id)
     sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelayMs)
     await nextTick()
-    // Force a layout, so that the animation starts from the slot.
-    document.body.getBoundingClientRect()
+    forceLayout()
     if (flight.value) flight.value.out = true
   }
 

@@ -13,8 +13,10 @@ export function useBookcase() {
   const { current, period } = storeToRefs(shelf)
 
   const tab = computed({
-    // Only the list has the shelf "did not finish".
-    get: () => shelf.tab === 'dnf' ? 'read' : shelf.tab,
+    get: () => {
+      const isOnlyInList = shelf.tab === 'dnf'
+      return isOnlyInList ? 'read' : shelf.tab
+    },
     set: key => { shelf.tab = key },
   })
   /** Number of the visible case. Some numbers may be missing, since cases without books of the period are left out. */

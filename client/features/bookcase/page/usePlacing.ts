@@ -21,6 +21,7 @@ interface Move {
 }
 
 const indexIn = (layout: Layout, id: Id) => layout.findIndex(book => book?.id === id)
+const isSaved = (layout: Layout) => layout.every((book, index) => !book || book.position === index)
 const isSameLayout = (one: Layout, other: Layout) =>
   one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
@@ -70,20 +71,25 @@ export function usePlacing(
 
   async function moveTo(id: Id, target: number, after: Layout, before: Layout) {
     const { sort } = current.value
-    const move: Move = { tab: tab.value, id, before, after }
-    const isManual = sort === 'manual'
-    const isLayoutSaved = isManual && before.every((book, index) => !book || book.position === index)
-    const hadManualOrder = allBooks.value.some(({ position }) => position !== null)
-    const replacedOrder = !isManual && hadManualOrder ? manualSlotOrder(allBooks.value) : null
+    const isFirstMove = sort !== 'manual'
+    const replacedOrder = isFirstMove ? earlierManualOrder() : null
+    const unsavedLayout = isFirstMove || !isSaved(before) ? before : undefined
 
-    const isMoved = await attempt(() => shelf.place(move.tab, id, target, after, isLayoutSaved ? undefined : before))
+    const move: Move = { tab: tab.value, id, before, after }
+    const isMoved = await attempt(() => shelf.place(move.tab, id, target, after, unsavedLayout))
     if (!isMoved) return
     dismissUndo()
-    const undo = isManual ? () => undoMove(move) : () => undoFirstMove(move, sort, replacedOrder)
-    ui.toast(isManual ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
+    const undo = isFirstMove ? () => undoFirstMove(move, sort, replacedOrder) : () => undoMove(move)
+    ui.toast(isFirstMove ? 'kast.move.manual' : 'kast.move.moved', 'info', {}, {
       key: 'kast.move.undo',
       run: () => void attempt(undo),
     })
+  }
+
+  /** Returns the manual order that the reader had before choosing another sorting, if any. */
+  function earlierManualOrder(): Layout | null {
+    const hasPositions = allBooks.value.some(({ position }) => position !== null)
+    return hasPositions ? manualSlotOrder(allBooks.value) : null
   }
 
   const savedLayout = ({ tab }: Move) => manualSlotOrder(shelf.tabs[tab] ?? [])
@@ -126,12 +132,10 @@ export function usePlacing(
     const before = layout.value
     void moveTo(book.id, target, swapIntoSlot(before, book.id, target), before)
     caseIndex.value = Math.floor(target / slotsPerCase.value)
-    moveStatus.value = t('kast.move.place', {
-      title: book.book.title,
-      ...slotPosition(skin.value, showDecor.value, target),
-      // Number of the case as shown, without those that are left out.
-      c: cases.value.findIndex(({ index }) => index === caseIndex.value) + 1,
-    })
+    const position = slotPosition(skin.value, showDecor.value, target)
+    // Cases without visible books are left out.
+    const visibleCaseNumber = cases.value.findIndex(({ index }) => index === caseIndex.value) + 1
+    moveStatus.value = t('kast.move.place', { title: book.book.title, ...position, c: visibleCaseNumber })
   }
 
   return { layout, placing, moveTo, possibleMoves, moveInDirection, moveStatus }

@@ -27,14 +27,14 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   const libraryBooks = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
   const candidates = computed(() => booksLoaded.value ? libraryBooks.value : [])
   const busy = ref(false)
-  const startVisit = latestOnly()
+  const startEditing = latestOnly()
   /** Whether the sheet hasn't been opened again since. */
-  let isSameVisit = startVisit()
+  let isStillEditing = startEditing()
 
   const isDeleted = (id: Id) => !shelf.custom.some(custom => custom.id === id)
 
   function open(shelfToEdit: CustomShelf | null): Promise<void> {
-    isSameVisit = startVisit()
+    isStillEditing = startEditing()
     busy.value = false
     editedShelf.value = shelfToEdit
     name.value = shelfToEdit?.name ?? ''
@@ -45,24 +45,24 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   }
 
   async function loadBooks(shelfToEdit: CustomShelf | null) {
-    const isStillOpen = isSameVisit
+    const isSameSheet = isStillEditing
     loading.value = true
     try {
       const [shelfBooks] = await Promise.all([
         shelfToEdit ? shelf.loadTab(shelfToEdit.id) : [],
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
-      if (!isStillOpen()) return
+      if (!isSameSheet()) return
       savedIds = new Set(shelfBooks.map(({ id }) => id))
       chosenIds.value = new Set(savedIds)
       booksLoaded.value = true
     } catch (error) {
-      if (!isStillOpen()) return
+      if (!isSameSheet()) return
       ui.apiError(error)
       const isDeletedElsewhere = shelfToEdit && isDeleted(shelfToEdit.id)
       if (isDeletedElsewhere) close()
     } finally {
-      if (isStillOpen()) loading.value = false
+      if (isSameSheet()) loading.value = false
     }
   }
 
@@ -80,15 +80,15 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
 
   /** Sends a change, and closes the sheet only if it succeeds. */
   async function attempt(sendChange: () => Promise<unknown>) {
-    const isStillOpen = isSameVisit
+    const isSameSheet = isStillEditing
     busy.value = true
     try {
       await sendChange()
-      if (isStillOpen()) close()
+      if (isSameSheet()) close()
     } catch (error) {
       ui.apiError(error)
     } finally {
-      if (isStillOpen()) busy.value = false
+      if (isSameSheet()) busy.value = false
     }
   }
 
@@ -116,20 +116,26 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
     await shelf.replaceCustomBooks(shelfId, [...new Set([...remainingIds, ...addedIds])])
   }
 
-  const save = () => attempt(async () => {
-    // Copy the selection, since the sheet may show another shelf before the response arrives.
-    const bookIds = new Set(chosenIds.value)
-    if (!editedShelf.value) {
-      const newShelf = await createShelf(name.value.trim(), bookIds)
-      ui.toast('kast.custom.created', 'info')
-      return showShelf(newShelf.id)
-    }
-    const { id } = editedShelf.value
-    await updateBooks(id, savedIds, bookIds).catch(error => {
-      // Another device has deleted the shelf. Saving again creates a new one with the same books.
+  async function saveNewShelf(bookIds: ReadonlySet<Id>) {
+    const { id } = await createShelf(name.value.trim(), bookIds)
+    ui.toast('kast.custom.created', 'info')
+    showShelf(id)
+  }
+
+  async function saveEditedShelf({ id }: CustomShelf, bookIds: ReadonlySet<Id>) {
+    try {
+      await updateBooks(id, savedIds, bookIds)
+    } catch (error) {
+      // If another device has deleted the shelf, saving again creates a new one with the same books.
       if (editedShelf.value?.id === id && isDeleted(id)) editedShelf.value = null
       throw error
-    })
+    }
+  }
+
+  const save = () => attempt(() => {
+    // Copy the selection, since the sheet may show another shelf before the response arrives.
+    const bookIds = new Set(chosenIds.value)
+    return editedShelf.value ? saveEditedShelf(editedShelf.value, bookIds) : saveNewShelf(bookIds)
   })
 
   const remove = () => attempt(async () => {

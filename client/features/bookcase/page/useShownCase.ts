@@ -32,8 +32,8 @@ export function useShownCase({ page, cases, caseIndex, skin }: ShownCase) {
     const frame = caseRect()
     if (!slotInPercent || !frame) return null
     const { x, y, w, h } = slotInPercent
-    const [percentX, percentY] = [frame.width / 100, frame.height / 100]
-    return new DOMRect(frame.x + x * percentX, frame.y + y * percentY, w * percentX, h * percentY)
+    const onePercent = { x: frame.width / 100, y: frame.height / 100 }
+    return new DOMRect(frame.x + x * onePercent.x, frame.y + y * onePercent.y, w * onePercent.x, h * onePercent.y)
   }
 
   /** Focuses a book, or the case if the book isn't in it. */
@@ -51,5 +51,8 @@ export function useShownCase({ page, cases, caseIndex, skin }: ShownCase) {
 
   return { pageRect, caseRect, slotOf, bookRect, focusBook, focusCaseIfLost }
 }
+
+/** Makes the browser apply the current styles, so that the next change of them is animated from there. */
+export const forceLayout = () => { document.body.getBoundingClientRect() }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>

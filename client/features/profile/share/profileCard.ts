@@ -112,19 +112,20 @@ async function drawPortrait(
 ) {
   const url = apiAssetUrl(avatarUrl)
   const picture = url && await loadImage(url).catch(() => null)
-  if (!picture) {
-    fillDisc(ctx, x, y, radius, '#F4E8D2')
-    const size = 39 / 48 * radius
-    ctx.save()
-    ctx.textBaseline = 'middle'
-    drawStyledText(ctx, initialOf(name), x, y + radius / 48, { font: textFont(size, 600), colour: '#46233F' })
-    ctx.restore()
-    return
-  }
+  if (!picture) return drawInitial(ctx, name, x, y, radius)
   ctx.save()
   ctx.beginPath()
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   ctx.clip()
   ctx.drawImage(picture, x - radius, y - radius, 2 * radius, 2 * radius)
+  ctx.restore()
+}
+
+function drawInitial(ctx: Context, name: string, x: number, y: number, radius: number) {
+  fillDisc(ctx, x, y, radius, '#F4E8D2')
+  const fontSize = 39 / 48 * radius
+  ctx.save()
+  ctx.textBaseline = 'middle'
+  drawStyledText(ctx, initialOf(name), x, y + radius / 48, { font: textFont(fontSize, 600), colour: '#46233F' })
   ctx.restore()
 }
