@@ -5,7 +5,7 @@ const wholeTurns = 5
 const spread = 0.6
 
 /** Normalises an angle to 0 to below 360 degrees. */
-const visible = (angle: number) => ((angle % 360) + 360) % 360
+const normalise = (angle: number) => ((angle % 360) + 360) % 360
 
 /**
  * Returns the rotation at which the pin points to a slice, clockwise from the current one. `chance`, from 0 to below 1,
@@ -14,5 +14,5 @@ const visible = (angle: number) => ((angle % 360) + 360) % 360
 export function rotationTo(index: number, count: number, rotation: number, chance = Math.random()): number {
   const slice = 360 / count
   const landing = (index + 0.5 + (chance - 0.5) * spread) * slice
-  return rotation + visible(visible(-landing) - visible(rotation)) + wholeTurns * 360
+  return rotation + normalise(normalise(-landing) - normalise(rotation)) + wholeTurns * 360
 }
