@@ -29,11 +29,11 @@ const winter = badge({
 })
 
 test.each([
-  ['large numbers as the language writes them', badge({ progress: 999, target: 5000 }), false, 'Pages', '999 of 5,000'],
-  ['a new level', listener, true, 'Listener', 'New · Listener'],
-  ['a season that is new', winter, true, 'Winter 2025', 'New · Winter 2025'],
-  ['a season that was earned', winter, false, 'Winter 2025', '20 December'],
-])('%s', (_, each, fresh, name, status) => {
+  ['large numbers in the format of the language', badge({ progress: 999, target: 5000 }), false, 'Pages', '999 of 5,000'],
+  ['that a level is new', listener, true, 'Listener', 'New · Listener'],
+  ['that a season is new', winter, true, 'Winter 2025', 'New · Winter 2025'],
+  ['the date on which a season was earned', winter, false, 'Winter 2025', '20 December'],
+])('the texts of a badge show %s', (_, each, fresh, name, status) => {
   const { nameOf, statusOf } = useBadgeTexts()
   expect([nameOf(each), statusOf(each, fresh)]).toEqual([name, status])
 })
@@ -62,7 +62,7 @@ test('all new levels are reported as seen, and their badges stay highlighted if 
   expect(useUiStore().toasts).toHaveLength(1)
 })
 
-test('no call is sent without new badges', async () => {
+test('no badges are reported as seen if none are new', async () => {
   const { server, page, list } = await openPage('/?open=gone')
   list.answer({ items: [winter], earned: 1, levels: 1, remaining: 0 })
   await flushPromises()

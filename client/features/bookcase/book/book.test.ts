@@ -21,7 +21,7 @@ test('the date of a book includes the year, unless it is the current one', () =>
   expect(about(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
 })
 
-test('a book is started, and a message shown, only if it is still on the visible shelf', async () => {
+test('a book isn\'t started if another device has finished it already', async () => {
   setActivePinia(createPinia())
   const book = { id: 'a', status: 'tbr', startedOn: null, book: { id: 'work', title: 'A', authors: [] } }
   const server = fakeServer({ 'GET /library/a': { ...book, status: 'read', finishedOn: '2024-03-01' } })
@@ -33,11 +33,11 @@ test('a book is started, and a message shown, only if it is still on the visible
   server.rules['PATCH /library/a'] = { ...book, status: 'reading' }
   await startReading()
   const body = { status: 'reading', localDate: dayKey() }
-  expect(server.call('PATCH /library/a').body, 'it has been begun before, as the server knows').toEqual(body)
+  expect(server.call('PATCH /library/a').body, 'the start date on the server is kept').toEqual(body)
   expect(useUiStore().toasts).toMatchObject([{ key: 'kast.wheel.started' }])
 })
 
-test('a book stays private while its shelf reloads, unless the server refuses', async () => {
+test('a change of a book\'s privacy survives a reload of its shelf, and is undone if the server refuses it', async () => {
   setActivePinia(createPinia())
   const book = { id: 'a', status: 'tbr', private: false, book: { id: 'work', title: 'A', authors: [] } }
   const server = fakeServer({ 'GET /shelf/books?tab=tbr': { items: [book], counts: {} } })
@@ -56,7 +56,7 @@ test('a book stays private while its shelf reloads, unless the server refuses', 
   isPrivate.value = false
   await flushPromises()
   const sent = () => server.names().filter(name => name === 'PUT /library/a/private').length
-  expect(sent(), 'one after the other').toBe(2)
+  expect(sent(), 'the next request waits for the response to the first').toBe(2)
   for (let left = 3; left > 0; left--) {
     server.call('PUT /library/a/private').refuse('server_error', 500)
     await flushPromises()

@@ -31,7 +31,7 @@ test.each<[Partial<ListFilters>, string[]]>([
   expect(titles(filterBooks(books, { ...noFilters(), ...filters }, 'read'))).toEqual(expected)
 })
 
-test('each genre and each other choice counts as one filter', () => {
+test('each chosen genre counts as a filter of its own', () => {
   expect(countFilters(noFilters())).toBe(0)
   expect(countFilters({ genres: ['horror', 'poetry'], minRating: 3, year: 2026, format: null })).toBe(4)
 })
@@ -42,7 +42,7 @@ test.each<[ListSort, string[]]>([
   ['alpha', ['Élan', 'Part 9', 'Part 10', 'Zen']],
   ['author', ['Zen', 'Part 9', 'Part 10', 'Élan']],
   ['stars', ['Part 9', 'Élan', 'Zen', 'Part 10']],
-])('sorted by %s', (sort, expected) => {
+])('the list can be sorted by %s', (sort, expected) => {
   const books = [
     sample({ title: 'Zen', finishedOn: '2026-01-02', rating: 3, createdAt: '2026-01-09T12:00:00Z' }),
     sample({ title: 'Part 10', author: 'Bo', finishedOn: '2026-03-01', updatedAt: '2026-03-02T12:00:00Z' }),
@@ -52,7 +52,7 @@ test.each<[ListSort, string[]]>([
   expect(titles(sortBooks(books, sort, 'read', 'en'))).toEqual(expected)
 })
 
-test('the years of a tab come from the dates that it shows', () => {
+test('the year filter offers the years of the dates that the tab shows', () => {
   const days = ['2024-05-05', '2026-05-05', '2026-01-01', null]
   const books = days.map(finishedOn => sample({ finishedOn }))
   expect(yearsIn(books, 'read')).toEqual([2026, 2024])

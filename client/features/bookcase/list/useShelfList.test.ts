@@ -8,7 +8,7 @@ import { useShelfStore } from '@/stores/bookcase'
 import { fakeServer } from '@/testing/fakeServer'
 import { useShelfList } from './useShelfList'
 
-test('each tab shows its own latest result', async () => {
+test('each tab shows the result of its own latest request', async () => {
   trackLaunch(Promise.resolve())
   await flushPromises()
   setActivePinia(createPinia())

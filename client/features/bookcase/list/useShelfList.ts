@@ -67,7 +67,7 @@ function useTabLoads(tab: Readonly<Ref<Tab>>) {
     states[newTab] = newTab in shelf.tabs ? 'loaded' : undefined
     void load()
   })
-  // The list waits for current books at first, even if the bookcase has just shown the shelf.
+  // The list shows a placeholder until this first request ends, even if the bookcase has already loaded the books.
   void load()
   useAutoRefetch(() => states[tab.value] === 'loaded' ? shelf.loadTab(tab.value) : load(ui.refreshError))
 

@@ -58,7 +58,7 @@ test('undoing the first move restores the earlier manual order and the chosen so
   await flushPromises()
   server.call('PUT /shelf/place').refuse('server_error', 500)
   await flushPromises()
-  expect([shown(), moveStatus.value], 'what is said of a move that came to nothing').toEqual(['new mid old', ''])
+  expect([shown(), moveStatus.value], 'order and message after a failed move').toEqual(['new mid old', ''])
 })
 
 test('undoing a move keeps the moves of another device', async () => {
@@ -82,7 +82,7 @@ test('undoing a move keeps the moves of another device', async () => {
   expect(shelf.tabs.read?.map(({ id, position }) => `${id}${position}`)).toEqual(['a0', 'b1', 'c4'])
 })
 
-test('a failed shelf doesn\'t affect the others', async () => {
+test('a shelf that fails to load doesn\'t affect the others', async () => {
   const server = fakeServer({ 'GET /shelves': [], 'GET /shelf/settings': {}, 'GET /shelf/books?tab=read': shelfOf() })
   const tab = ref('tbr')
   const { vm } = mount({ setup: () => useShelfLoads(tab), render: () => null })
@@ -116,7 +116,7 @@ test('a shelf can be saved only after its own books have loaded', async () => {
   expect([booksLoaded.value, [...chosenIds.value]]).toEqual([true, ['b']])
 })
 
-test('the books for a new shelf are loaded again when the connection returns, and its name stays', async () => {
+test('the sheet for a new shelf loads its books again when the connection returns, and keeps the name', async () => {
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, name, candidates } = useShelfSheet(() => {})
@@ -131,7 +131,7 @@ test('the books for a new shelf are loaded again when the connection returns, an
   expect([name.value, candidates.value.map(({ id }) => id)]).toEqual(['Winter', ['a']])
 })
 
-test('changes to a shelf from another device are kept', async () => {
+test('saving a shelf keeps the changes that another device has made to it', async () => {
   const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook, UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer({ ...rules, 'GET /shelf/books?tab=read': shelfOf(a, b, c, d), 'GET /shelf/books?tab=mine': shelfOf(a, b) })
@@ -146,7 +146,7 @@ test('changes to a shelf from another device are kept', async () => {
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })
 
-test('a deleted shelf can be created again, without books that have left the library', async () => {
+test('a shelf that another device has deleted can be created again, without books that have left the library', async () => {
   const [a, b] = ['a', 'b'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const old = { id: 'old', name: 'Summer', count: 0 }

@@ -15,7 +15,7 @@ type Layout = FlatLayout<UserBook>
 /** Copy of the lifted book above the page. Its slot in the case looks empty meanwhile. */
 export interface LiftedCopy {
   book: UserBook
-  /** Original position within the page. */
+  /** Original position within the page, in pixels. */
   left: number
   top: number
   w: number
@@ -30,9 +30,7 @@ export interface LiftedCopy {
 
 interface BookDrag {
   caseIndex: Ref<number>
-  /** Visible cases. */
   cases: Readonly<Ref<CasePage[]>>
-  /** Current layout. */
   layout: Readonly<Ref<Layout>>
   /** Layout with the lifted book at its current position. */
   preview: Ref<Layout | null>
@@ -42,7 +40,6 @@ interface BookDrag {
   moveTo: (id: Id, target: number, after: Layout, before: Layout) => void
 }
 
-/** A pointer that was pressed on a book. */
 interface Press {
   placed: PlacedBook
   pointerId: number
@@ -111,7 +108,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     window.addEventListener('pointermove', followPointer, { signal })
     window.addEventListener('pointerup', dropBook, { signal })
     window.addEventListener('pointercancel', dropBook, { signal })
-    // Listen on the element, which gets touch events even if the book is removed from the case meanwhile.
+    // Listen on the pressed element, since it still receives the touch events after the book has left the case.
     event.target?.addEventListener('touchmove', preventScroll, { signal, passive: false })
   }
 
@@ -225,7 +222,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
 
   return {
     startPress, preventScroll, liftedCopy, liftedId, edge,
-    /** Whether a click selects a book, and doesn't end a drag. */
+    /** Whether a click may select a book. The click that ends a drag may not. */
     mayPick: () => !liftedId.value && performance.now() >= ignoreClicksUntil,
   }
 }

@@ -11,9 +11,9 @@ export interface Flight {
   width: number
   height: number
   top: number
-  /** Transform that puts it exactly above its slot in the case. */
+  /** Transform that puts the cover exactly above its slot in the case. */
   from: string
-  /** Whether it moves out of the case, not back. */
+  /** Whether the cover flies out of the case. Otherwise, it flies back. */
   out: boolean
 }
 
@@ -89,9 +89,9 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   function flyBack() {
-    // A press before the sheet opens is the second one of a double tap.
+    // Ignore a press before the sheet has opened, since it is the second one of a double tap.
     if (!sheetOpen.value || !pickedBook.value || !flight.value) return
-    // If the book was moved to another case, the element that opened the sheet is gone.
+    // Focus the book itself. The pressed element is gone if the book was moved to another case.
     view.focusBook(pickedBook.value.id)
     closeSheet()
     const slotTransform = transformToSlot(pickedBook.value.id)

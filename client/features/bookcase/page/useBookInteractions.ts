@@ -24,7 +24,7 @@ interface BookInteractions {
   flyToColumn: (from: DOMRect) => void
 }
 
-/** Selecting and dragging books in the bookcase. */
+/** Lets the reader select and drag books in the bookcase. */
 export function useBookInteractions({ page, bookcase, flyToColumn }: BookInteractions) {
   const {
     tab, caseIndex, all: allBooks, dim: hiddenIds, pages: cases, plates, layout, moveTo, possibleMoves,
@@ -91,7 +91,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
     onStep: (direction: Direction) => moveInDirection(book, direction),
     onCover: chooseCover,
     onRemoved: deselect,
-    // The book may move to another shelf, but stays in the column.
+    // Select the started book, so that it stays in the column even if it moves to another shelf.
     onStart: (startedBook: UserBook) => { if (isWide.value) pickedBook.value = startedBook },
   })
 

@@ -19,7 +19,7 @@ export function useBookcase() {
     },
     set: key => { shelf.tab = key },
   })
-  /** Number of the visible case. Some numbers may be missing, since cases without books of the period are left out. */
+  /** Number of the visible case. Some numbers are skipped, since cases without books of the period are left out. */
   const caseIndex = ref(0)
   const shelfCases = useShelfCases(tab, period)
   const shelfLoads = useShelfLoads(tab)
@@ -49,7 +49,7 @@ function useTabInAddress(tab: Ref<string>) {
   })
 }
 
-/** Whether the books fade in, which they do if they had to be loaded. */
+/** Whether the books fade in, which they do for a moment after they have loaded. */
 function useFadeIn(loading: Readonly<Ref<boolean>>) {
   const fadeIn = ref(false)
   watch(loading, (isLoading, _before, onCleanup) => {

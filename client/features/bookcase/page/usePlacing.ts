@@ -12,7 +12,6 @@ import type { useShelfCases } from './useShelfCases'
 
 type Layout = FlatLayout<UserBook>
 
-/** A saved move, which can be undone. */
 interface Move {
   tab: string
   id: Id
@@ -133,7 +132,7 @@ export function usePlacing(
     void moveTo(book.id, target, swapIntoSlot(before, book.id, target), before)
     caseIndex.value = Math.floor(target / slotsPerCase.value)
     const position = slotPosition(skin.value, showDecor.value, target)
-    // Cases without visible books are left out.
+    // Count only the cases that are shown. Those without visible books are left out.
     const visibleCaseNumber = cases.value.findIndex(({ index }) => index === caseIndex.value) + 1
     moveStatus.value = t('kast.move.place', { title: book.book.title, ...position, c: visibleCaseNumber })
   }

@@ -13,7 +13,7 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const { tabs, current, skin } = storeToRefs(useShelfStore())
   const { t, locale } = useTranslate()
 
-  // Separate values, so that other settings don't sort the books again.
+  // Read each setting separately, so that changes of other settings don't sort the books again.
   const sort = computed(() => current.value.sort)
   const caseOrder = computed(() => current.value.caseOrder)
   const showDecor = computed(() => current.value.showDecor)
@@ -22,7 +22,7 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
   const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
 
-  /** Hidden books of other periods, by their ids. They keep their slots in a manually arranged bookcase. */
+  /** Ids of the books that are hidden, since they belong to other periods. In a manual order, they keep their slots. */
   const dim = computed<ReadonlySet<Id> | null>(() => {
     if (visible.value.length === all.value.length) return null
     const visibleIds = new Set(visible.value.map(book => toRaw(book).id))

@@ -28,7 +28,7 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   const candidates = computed(() => booksLoaded.value ? libraryBooks.value : [])
   const busy = ref(false)
   const startEditing = latestOnly()
-  /** Whether the sheet hasn't been opened again since. */
+  /** Returns false as soon as the sheet has been opened for another shelf. */
   let isStillEditing = startEditing()
 
   const isDeleted = (id: Id) => !shelf.custom.some(custom => custom.id === id)

@@ -52,7 +52,7 @@ export function useShownCase({ page, cases, caseIndex, skin }: ShownCase) {
   return { pageRect, caseRect, slotOf, bookRect, focusBook, focusCaseIfLost }
 }
 
-/** Makes the browser apply the current styles, so that the next change of them is animated from there. */
+/** Makes the browser apply the current styles, so that the next change is animated from them. */
 export const forceLayout = () => { document.body.getBoundingClientRect() }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>

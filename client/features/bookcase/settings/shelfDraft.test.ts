@@ -22,7 +22,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('quick changes are sent in one call, without unchanged values', async () => {
+test('quick changes of the bookcase settings are sent in one request, without unchanged values', async () => {
   const { server, shelf, page } = openPage()
   shelf.settings = { ...defaultShelfSettings }
 
@@ -39,7 +39,7 @@ test('quick changes are sent in one call, without unchanged values', async () =>
   expect(page.draft.value.sort).toBe('date')
 })
 
-test('a choice made while the settings load is kept', async () => {
+test('a setting that is changed while the settings load is kept', async () => {
   const { server, shelf, page } = openPage()
   const loading = shelf.loadSettings()
 
@@ -51,7 +51,7 @@ test('a choice made while the settings load is kept', async () => {
   expect(server.call('PATCH /shelf/settings').body).toEqual({ sort: 'date' })
 })
 
-test('a choice is saved even if the reader leaves at once', async () => {
+test('a changed setting is saved even if the reader leaves the page at once', async () => {
   const { server, page, leave } = openPage()
   page.choose({ caseOrder: 'oldest' })
   leave()

@@ -56,7 +56,7 @@ test.each(['spoilt', 'null', '7', '[]', '{"fantasy":"mood.1"}'])('invalid stored
   expect(readTarotRecent('fantasy')).toEqual(['mood.2'])
 })
 
-test('cards ask for a letter or colour of the reader\'s books, or any if those have none', () => {
+test('a card asks for a letter or colour that a book on the TBR has, or for any if there is none', () => {
   const books = [sample(' Émile'), sample('zorba'), sample('1984'), sample('Emma', { book: { coverTint: '#FF0000' } })]
   const values = (id: string, tbr: UserBook[], count: number) =>
     Array.from({ length: count }, (_, i) => fillTarotValue(cardOf(id), tbr, () => i).v).join(' ')
@@ -69,7 +69,7 @@ test('cards ask for a letter or colour of the reader\'s books, or any if those h
 test.each<[Colour, string]>([
   ['#FF0000', 'red'], ['#00FF00', 'yellow'], ['#0000FF', 'purple'], ['#FFC0CB', 'pink'], ['#F5F5DC', 'white'],
   ['#C0C0C0', 'grey'], ['#123456', 'blue'],
-])('%s is called %s', (colour, name) => expect(nearestTarotColour(colour)).toBe(name))
+])('the colour %s is called %s', (colour, name) => expect(nearestTarotColour(colour)).toBe(name))
 
 const pages = (own: number | null, works: number | null = null) => sample(`${own}/${works}`, { pageCount: own, book: { pages: works } })
 const published = (year: number | null) => sample(`from ${year}`, { book: { firstPublished: year } })

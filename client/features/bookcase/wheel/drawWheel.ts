@@ -19,7 +19,7 @@ export function wheelSegmentColour({ coverColor, book }: UserBook): Colour {
   return isColour(coverColor) ? coverColor : book.coverTint || coverStyleForTitle(book.title).bg
 }
 
-/** Draws a slice for each colour, clockwise from the top, in a square of 300. */
+/** Draws a slice for each colour, clockwise from the top, in a square of `wheelSize`. */
 export function drawWheel(context: CanvasRenderingContext2D, colours: readonly string[], scale: number) {
   context.setTransform(scale, 0, 0, scale, 0, 0)
   context.clearRect(0, 0, wheelSize, wheelSize)

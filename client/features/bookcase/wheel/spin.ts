@@ -4,7 +4,7 @@ const wholeTurns = 5
 /** Share of a slice in which the pin can stop, so that it is never close to the next one. */
 const spread = 0.6
 
-/** Normalises an angle to 0 to below 360 degrees. */
+/** Converts an angle to the same one between 0 and 360 degrees. */
 const normalise = (angle: number) => ((angle % 360) + 360) % 360
 
 /**

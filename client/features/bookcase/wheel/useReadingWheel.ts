@@ -45,7 +45,7 @@ export function useReadingWheel() {
     card.value && matchTarotCard(card.value, books.value, putDownBooks.value, new Date().getFullYear()))
   watch(card, () => { choosingSelf.value = false })
 
-  // Ends the spin if the browser never reports the end of its animation.
+  // End the spin or shuffle even if the browser never reports the end of its animation.
   const finishAnimation = () => mode.value === 'books' ? finishSpin() : finishShuffle()
   const animationTimeout = useTimeoutFn(finishAnimation, animationTimeoutMs, { immediate: false })
 

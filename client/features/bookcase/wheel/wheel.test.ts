@@ -46,7 +46,7 @@ test.each([1, 2, 60, 500, 5000])('with %i books, the wheel never stops on the ed
   }
 })
 
-test('a change of the list during a spin doesn\'t change the winning book', async () => {
+test('a change of the TBR during a spin doesn\'t change the chosen book', async () => {
   const wheel = await openWheel('a', 'b', 'c')
   vi.spyOn(crypto, 'getRandomValues').mockImplementation(values => { (values as Uint32Array).fill(1); return values })
   wheel.spin()
@@ -72,7 +72,7 @@ test('a spin or shuffle ends even without an event for the end of its animation'
   expect(wheel.phase.value).toBe('card')
 })
 
-test('a loading error is shown only if no list was loaded earlier', async () => {
+test('the wheel shows a loading error only if the TBR was never loaded', async () => {
   const { call, rules } = fakeServer()
   const wheel = scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
   const fail = async () => {

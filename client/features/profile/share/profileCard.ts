@@ -22,7 +22,7 @@ export const drawProfileCard = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: card => drawContent(card, model) })
 
-// In design units, like all values here.
+// All sizes in this file are in design units.
 const margin = 24
 const centre = designWidth / 2
 const contentWidth = designWidth - 2 * margin
@@ -57,7 +57,7 @@ async function drawContent(card: CardDrawContext, profile: ProfileCard) {
   drawFigures(card, profile.figures, figuresTop, scale)
 }
 
-/** Returns the baseline of a text. */
+/** Returns the baseline of a text from its upper edge. */
 const baseline = (top: number, fontSize: number) => top + 0.85 * fontSize
 
 /** Draws the portrait, the name and the username below each other. */

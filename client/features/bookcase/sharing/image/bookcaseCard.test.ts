@@ -9,7 +9,7 @@ test.each<[ShareFormat, number, string]>([
   ['story', 1, '864 x 1395'], ['post', 1, '511 x 825'], ['square', 1, '344 x 555'],
   ['story', 2, '449 x 725'], ['square', 2, '344 x 555'], ['post', 4, '243 x 392'],
   ['story', 6, '286 x 462'], ['square', 5, '159 x 257'], ['post', 9, '154 x 248'],
-])('the %s format with %i cases draws them %s pixels large, all inside the picture', (format, count, expected) => {
+])('an image in the %s format with %i cases shows each at %s pixels', (format, count, expected) => {
   const places = layoutCases(format, count)
   const { width } = places[0] ?? { width: 0 }
   expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
@@ -44,7 +44,7 @@ const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest'
 })
 const sizes = (choice: CaseChoice) => casesToShare(books, choice).pages.map(page => page.books.length)
 
-test('an arranged bookcase leaves gaps for books of other periods, or closes them', () => {
+test('the image of a manually arranged bookcase leaves or closes the gaps of books from other periods', () => {
   expect(sizes(choose('date', false))).toEqual([15, 5])
   expect(sizes(choose('manual', false))).toEqual([7, 8, 5])
   expect(sizes(choose('manual', true))).toEqual([15, 5])
@@ -58,7 +58,7 @@ test('cases without a book of the period are left out, and the next one is shown
   expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
 })
 
-test('with closed gaps, the picture shows the case with the first book of the one that was visible', () => {
+test('with closed gaps, the image shows the case that contains the first book of the visible one', () => {
   const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
   expect(pages[0]?.books[0]?.book.id).toBe('b1')
@@ -73,7 +73,7 @@ test.each([
   ['marked private', false, { private: true }],
   ['marked private, with closed gaps', true, { private: true }],
   ['on a private shelf', false, { shareable: false }],
-])('a book that is %s is in no picture', (_, packed, hidden) => {
+])('the image leaves out a book that is %s', (_, packed, hidden) => {
   const [, secret, ...others] = books
   const shown = casesToShare([{ ...secret, ...hidden } as UserBook, ...others], choose('manual', packed))
   const ids = shown.pages.flatMap(page => page.books).map(({ book }) => book.id)

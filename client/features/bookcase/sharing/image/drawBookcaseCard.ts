@@ -79,7 +79,6 @@ async function drawCard(
   return canvas
 }
 
-/** Draws the logo on the left and the period on the right. */
 async function drawHead(ctx: Context, width: number, period: string, colour: Colour) {
   const unit = unitOf(width)
   await drawLogoMark(ctx, cardMargin * unit, 12 * unit, 20 * unit, colour)

@@ -29,7 +29,7 @@ interface SharedCases {
 /** Whether the image may show a book. Private books never appear. */
 export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
-/** Returns the cases for the image. In a manual arrangement, private books leave empty slots, unless it is `packed`. */
+/** Returns the cases for the image. In a manual order, hidden books leave empty slots, unless `packed` is set. */
 export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
   const allowedBooks = allBooks.filter(mayAppearInImage)
@@ -43,7 +43,7 @@ export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCa
 const withPageIndex = (pages: CasePage[]): SharedCases =>
   ({ pages, pageIndexOf: caseIndex => nearestPageIndex(pages, caseIndex) })
 
-/** Leaves each book in its slot, and removes all others. */
+/** Keeps the given books in their slots, and removes all others. */
 function arrangeManually(allBooks: UserBook[], books: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
   const { sort, caseOrder, showDecor } = settings
   const ids = new Set(books.map(({ id }) => id))
@@ -54,9 +54,9 @@ function arrangeManually(allBooks: UserBook[], books: UserBook[], { settings, sk
   }))
 }
 
-/** Closes the gaps. The number of a case then means the one that contains its first book. */
+/** Closes the gaps between the books. `pageIndexOf` then finds the first book of a case in its new case. */
 function packManually(books: UserBook[], arrangedPages: CasePage[], { settings, skin }: CaseChoice): SharedCases {
-  // A manual arrangement ignores the order of cases.
+  // Don't reverse the cases, since a manual order ignores the setting for their order.
   const pages = splitIntoCases(books, skin, settings.showDecor, 'newest', 'manual')
   const slotsPerCase = caseSlots(skin, settings.showDecor).length
   const pageIndexOf = (caseIndex: number) => {
