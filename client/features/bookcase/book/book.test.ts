@@ -56,7 +56,7 @@ test('a change of a book\'s privacy survives a reload of its shelf, and is undon
   isPrivate.value = false
   await flushPromises()
   const sent = () => server.names().filter(name => name === 'PUT /library/a/private').length
-  expect(sent(), 'the next request waits for the response to the first').toBe(2)
+  expect(sent(), 'further requests wait for the pending one').toBe(2)
   for (let left = 3; left > 0; left--) {
     server.call('PUT /library/a/private').refuse('server_error', 500)
     await flushPromises()
