@@ -23,16 +23,19 @@ export function useBadgesPage() {
   const newestKey = computed(() => newestFreshBadge(badges.value, freshKeys.value))
 
   onMounted(() => load().catch(ui.apiError))
-  whenever(list, ({ items }) => {
-    const newBadges = items.filter(badge => badge.new)
+  whenever(list, ({ items }) => highlightNewBadges(items.filter(badge => badge.new)))
+  whenever(list, openBadgeInAddress, { once: true })
+
+  function highlightNewBadges(newBadges: Achievement[]) {
     freshKeys.value = new Set([...freshKeys.value, ...newBadges.map(({ key }) => key)])
     const keys = earnedLevelKeys(newBadges)
     if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
-  })
-  whenever(list, ({ items }) => {
+  }
+
+  function openBadgeInAddress() {
     const keyInAddress = firstQueryValue(query.open)
-    openBadge.value = items.find(({ key }) => key === keyInAddress) ?? null
-  }, { once: true })
+    openBadge.value = badges.value.find(({ key }) => key === keyInAddress) ?? null
+  }
 
   return { list, failed, filter, shown, freshKeys, newestKey, openBadge }
 }

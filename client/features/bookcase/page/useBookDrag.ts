@@ -40,14 +40,6 @@ interface BookDrag {
   moveTo: (id: Id, target: number, after: Layout, before: Layout) => void
 }
 
-interface Press {
-  placed: PlacedBook
-  pointerId: number
-  x: number
-  y: number
-  ended: AbortController
-}
-
 const liftDelayMs = 400
 /** Time after a drop in which clicks are ignored, so that the drop doesn't open the book. */
 const ignoreClicksMs = 400
@@ -58,11 +50,11 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)
 
-  let press: Press | null = null
+  let press: { placed: PlacedBook, pointerId: number, x: number, y: number, ended: AbortController } | null = null
   let pointer = { x: 0, y: 0 }
   let isOverCase = false
   let ignoreClicksUntil = 0
-  let timers: ReturnType<typeof setTimeout>[] = []
+  const landingTimers: ReturnType<typeof setTimeout>[] = []
 
   const layoutBeforeDrag = shallowRef<Layout | null>(null)
   const liftedId = ref<Id | null>(null)
@@ -82,12 +74,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     edgePager.set(side)
   }
 
-  const runAfter = (delayMs: number, callback: () => void) => { timers.push(setTimeout(callback, delayMs)) }
-
-  function clearTimers() {
-    timers.forEach(clearTimeout)
-    timers = []
-  }
+  const runAfter = (delayMs: number, callback: () => void) => { landingTimers.push(setTimeout(callback, delayMs)) }
 
   function endPress() {
     press?.ended.abort()
@@ -127,7 +114,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     const isLongPress = classifyPress(liftDelayMs, dragX, dragY) === 'lift'
     if (!slotRect || !pageRect || !isOnShelf || !isLongPress) return endPress()
 
-    clearTimers()
+    landingTimers.forEach(clearTimeout)
     layoutBeforeDrag.value = preview.value = layout.value
     liftedId.value = book.id
     isOverCase = true
@@ -217,7 +204,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
   onBeforeUnmount(() => {
     endPress()
     edgePager.set(0)
-    clearTimers()
+    landingTimers.forEach(clearTimeout)
   })
 
   return {

@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, toRaw, type Ref } from 'vue'
-import type { Id } from '@contract/records'
+import type { Id, UserBook } from '@contract/records'
 import { plateTexts } from '@/components/bookcase/plateTexts'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
@@ -22,12 +22,7 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
   const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
 
-  /** Ids of the books that are hidden, since they belong to other periods. In a manual order, they keep their slots. */
-  const dim = computed<ReadonlySet<Id> | null>(() => {
-    if (visible.value.length === all.value.length) return null
-    const visibleIds = new Set(visible.value.map(book => toRaw(book).id))
-    return new Set(all.value.map(book => toRaw(book).id).filter(id => !visibleIds.has(id)))
-  })
+  const dim = computed(() => hiddenIds(all.value, visible.value))
 
   const pages = computed(() =>
     buildCases(all.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
@@ -36,4 +31,11 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const sum = computed(() => shelfTotals(visible.value.map(toRaw)))
 
   return { all, sorted, visible, dim, pages, plates, sum }
+}
+
+/** Returns the ids of the books from other periods, if any. In a manual order, they keep their slots. */
+function hiddenIds(allBooks: readonly UserBook[], visibleBooks: readonly UserBook[]): ReadonlySet<Id> | null {
+  if (visibleBooks.length === allBooks.length) return null
+  const visibleIds = new Set(visibleBooks.map(book => toRaw(book).id))
+  return new Set(allBooks.map(book => toRaw(book).id).filter(id => !visibleIds.has(id)))
 }

@@ -18,17 +18,17 @@ export function useTbrBooks() {
   const lastFinished = computed(() => latestFinishedBook(shelf.tabs.read ?? []))
 
   const loading = ref(!shelf.tabs.tbr)
-  const loadFailed = ref(false)
-  const failed = computed(() => loadFailed.value && !shelf.tabs.tbr)
+  const latestLoadFailed = ref(false)
+  const failed = computed(() => latestLoadFailed.value && !shelf.tabs.tbr)
 
   async function load() {
-    loadFailed.value = false
+    latestLoadFailed.value = false
     loading.value = !shelf.tabs.tbr
     shelf.loadTab('read').catch(ignoreApiError) // The latest finished book is optional.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {
-      loadFailed.value = true
+      latestLoadFailed.value = true
       ui.apiError(error)
     } finally {
       loading.value = false

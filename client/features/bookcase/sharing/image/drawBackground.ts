@@ -1,34 +1,40 @@
+import type { Colour } from '@contract/records'
 import { paintEveningSky, drawSparkle } from '@/components/share/engine/background'
 import { fillDisc, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import type { ShareThemeColors } from '@/components/share/engine/themes'
 import { unitOf } from './cardLayout'
 
-/** Draws the night sky around the bookcase. The stars are always the same. */
+/** Draws the night sky around the bookcase. */
 export function drawBackground(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
-  const { accent } = colours
   paintEveningSky(ctx, width, height, colours)
+  drawStars(ctx, width, height, colours.accent)
+  drawFrame(ctx, width, height, colours.accent)
+}
 
+/** Draws large stars and small dots. They are the same in every image. */
+function drawStars(ctx: Context, width: number, height: number, colour: Colour) {
   const unit = unitOf(width)
   const isAtTextHeight = (y: number) => y < 38 * unit || y > height - 58 * unit
-
   const random = seededRandom(11)
   for (let star = 0; star < 8; star++) {
     const [x, y] = [random() * width, random() * height]
     const size = (0.025 + random() * 0.035) * width
     const alpha = 0.45 + random() * 0.35
-    if (!isAtTextHeight(y)) drawSparkle(ctx, x, y, size, hexToRgba(accent, alpha))
+    if (!isAtTextHeight(y)) drawSparkle(ctx, x, y, size, hexToRgba(colour, alpha))
   }
   for (let dot = 0; dot < 12; dot++) {
     const alpha = 0.35 + random() * 0.25
     const [x, y] = [random() * width, random() * height]
     const radius = (0.004 + random() * 0.004) * width
-    if (!isAtTextHeight(y)) fillDisc(ctx, x, y, radius, hexToRgba(accent, alpha))
+    if (!isAtTextHeight(y)) fillDisc(ctx, x, y, radius, hexToRgba(colour, alpha))
   }
+}
 
-  const frameWidth = Math.max(2, unit)
-  roundedRectPath(ctx, frameWidth / 2, frameWidth / 2, width - frameWidth, height - frameWidth, 0.056 * width)
-  ctx.strokeStyle = hexToRgba(accent, 0.3)
-  ctx.lineWidth = frameWidth
+function drawFrame(ctx: Context, width: number, height: number, colour: Colour) {
+  const lineWidth = Math.max(2, unitOf(width))
+  roundedRectPath(ctx, lineWidth / 2, lineWidth / 2, width - lineWidth, height - lineWidth, 0.056 * width)
+  ctx.strokeStyle = hexToRgba(colour, 0.3)
+  ctx.lineWidth = lineWidth
   ctx.stroke()
 }
 
