@@ -7,7 +7,7 @@ export const rowPadding = 6
 const ringWidth = 4 - 0.5
 
 /** Left and right edge of the visible chips. Null if there are no more chips on that side. */
-interface Ends {
+interface Edges {
   before: number | null
   after: number | null
 }
@@ -15,7 +15,7 @@ interface Ends {
 const pixels = Number.parseFloat
 
 /** Calculates the positions of the chips from their widths. Their screen positions change during page transitions. */
-function layoutOf(row: HTMLElement) {
+function measureChips(row: HTMLElement) {
   const rowStyle = getComputedStyle(row)
   const [rowWidth, gap] = [pixels(rowStyle.width), pixels(rowStyle.columnGap)]
   let nextLeft = rowPadding - row.scrollLeft
@@ -34,30 +34,30 @@ function layoutOf(row: HTMLElement) {
 /** Hides chips that are only partly visible in a horizontally scrolling row. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipContents: () => unknown) {
   const clipPath = ref<string>()
-  const ends = shallowRef<Ends>({ before: null, after: null })
+  const edges = shallowRef<Edges>({ before: null, after: null })
 
-  function measure() {
+  function updateClipping() {
     if (!strip.value) return
-    const { rowWidth, chips, firstWhole, lastWhole } = layoutOf(strip.value)
+    const { rowWidth, chips, firstWhole, lastWhole } = measureChips(strip.value)
     const [left, right] = [chips[firstWhole]?.left, chips[lastWhole]?.right]
     if (left === undefined || right === undefined) {
       clipPath.value = undefined
-      ends.value = { before: null, after: null }
+      edges.value = { before: null, after: null }
       return
     }
     clipPath.value = `inset(0 ${rowWidth - right - ringWidth}px 0 ${left - ringWidth}px)`
     const [hasMoreBefore, hasMoreAfter] = [firstWhole > 0, lastWhole < chips.length - 1]
-    ends.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
+    edges.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
   }
 
   /** Scrolls so that the row starts with a whole chip, as scroll snapping would. */
   function startWithChip(row: HTMLElement, index: number) {
-    const chip = layoutOf(row).chips[index]
+    const chip = measureChips(row).chips[index]
     if (chip) row.scrollTo(row.scrollLeft + chip.left - rowPadding, 0)
   }
 
   function endWithChip(row: HTMLElement, index: number) {
-    const { rowWidth, chips } = layoutOf(row)
+    const { rowWidth, chips } = measureChips(row)
     const end = chips[index]?.right ?? 0
     const firstFitting = chips.findIndex(({ left }) => end - left <= rowWidth - 2 * rowPadding + 1)
     startWithChip(row, Math.min(index, firstFitting))
@@ -67,7 +67,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
   function scrollToChip(chip: Element) {
     if (!strip.value) return
     const index = [...strip.value.children].indexOf(chip)
-    const { firstWhole, lastWhole } = layoutOf(strip.value)
+    const { firstWhole, lastWhole } = measureChips(strip.value)
     if (index < firstWhole) startWithChip(strip.value, index)
     else if (index > lastWhole) endWithChip(strip.value, index)
   }
@@ -75,17 +75,17 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
   /** Scrolls to the next chips on one side. */
   function scrollChips(side: -1 | 1) {
     if (!strip.value) return
-    const { firstWhole, lastWhole } = layoutOf(strip.value)
+    const { firstWhole, lastWhole } = measureChips(strip.value)
     if (side > 0) startWithChip(strip.value, lastWhole + 1)
     else endWithChip(strip.value, firstWhole - 1)
   }
 
-  useEventListener(strip, 'scroll', measure, { passive: true })
-  useResizeObserver(strip, measure)
+  useEventListener(strip, 'scroll', updateClipping, { passive: true })
+  useResizeObserver(strip, updateClipping)
   watch(chipContents, async () => {
     await nextTick()
-    requestAnimationFrame(measure)
+    requestAnimationFrame(updateClipping)
   }, { immediate: true })
 
-  return { clipPath, ends, scrollToChip, scrollChips }
+  return { clipPath, edges, scrollToChip, scrollChips }
 }

@@ -62,7 +62,7 @@ async function drawCard(
   const { canvas, ctx } = createShareCanvas(Math.round(width * scale), Math.round(height * scale))
   ctx.scale(scale, scale)
   ctx.imageSmoothingQuality = 'high'
-  const [art, walls] = await Promise.all([
+  const [picture, wallColours] = await Promise.all([
     loadSkinPicture(skin),
     sampleCaseColors(skin).catch(() => null),
     loadFonts([displayFont(40), displayFont(40, '700'), textFont(40, 500), textFont(40, 600)]),
@@ -72,7 +72,7 @@ async function drawCard(
   await drawHead(ctx, width, label, palette.accent)
   for (const [index, bounds] of layoutCases(format, pages.length).entries()) {
     const page = pages[index]
-    if (page) await drawCase(ctx, bounds, page, plates[index] ?? [], { ...card, realCovers, art, walls })
+    if (page) await drawCase(ctx, bounds, page, plates[index] ?? [], { ...card, realCovers, picture, wallColours })
   }
   setFiguresInTextFace(ctx)
   drawFigures(ctx, width, height, figures, palette.light)

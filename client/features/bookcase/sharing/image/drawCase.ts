@@ -20,16 +20,16 @@ export interface CaseLook {
 
 /** Common data of all cases in the image. */
 export interface CaseMaterial extends CaseLook {
-  art: HTMLImageElement
+  picture: HTMLImageElement
   /** Colour of the wall behind each slot, or null if it can't be read. */
-  walls: Colour[] | null
+  wallColours: Colour[] | null
 }
 
 /** Draws a case as on the screen, with its light and shade. */
 export async function drawCase(
   ctx: Context, { x, y, width }: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
 ) {
-  const { skin, decor, art, walls } = material
+  const { skin, decor, picture, wallColours } = material
   const covers = await Promise.all(page.books.map(placed => loadCover(placed, material)))
   const { slots, plates: plateBoxes } = bookcaseSkins[skin]
   const scale = width / referenceCaseWidth
@@ -44,12 +44,12 @@ export async function drawCase(
   ctx.save()
   roundedRectPath(ctx, x, y, width, height, 0.059 * width)
   ctx.clip()
-  ctx.drawImage(art, x, y, width, height)
+  ctx.drawImage(picture, x, y, width, height)
 
   const takenSlots = new Set(page.books.map(({ slot }) => slot))
   const emptySlots = usableSlots(bookcaseSkins[skin], decor).filter(slot => !takenSlots.has(slot))
   for (const slot of emptySlots) {
-    const [box, wall] = [slots[slot], walls?.[slot]]
+    const [box, wall] = [slots[slot], wallColours?.[slot]]
     if (box && wall) drawEmptySlot(ctx, toPixels(slightlyEnlarged(box)), wall, scale)
   }
   page.books.forEach((placed, index) => {
