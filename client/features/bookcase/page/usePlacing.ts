@@ -58,7 +58,7 @@ export function usePlacing(
       ui.apiError(error)
       return false
     } finally {
-      await nextTick()
+      await nextTick() // Watchers of the sorting still need to know about the move.
       pendingMoves.value--
     }
   }

@@ -45,7 +45,7 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   }
 
   async function loadBooks(shelfToEdit: CustomShelf | null) {
-    const isSameSheet = isStillEditing
+    const isSameSheet = isStillEditing // Opening the sheet again replaces this function.
     loading.value = true
     try {
       const [shelfBooks] = await Promise.all([
@@ -80,7 +80,7 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
 
   /** Sends a change, and closes the sheet only if it succeeds. */
   async function attempt(sendChange: () => Promise<unknown>) {
-    const isSameSheet = isStillEditing
+    const isSameSheet = isStillEditing // Opening the sheet again replaces this function.
     busy.value = true
     try {
       await sendChange()

@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref } from 'vue'
+import type { Book } from '@contract/records'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
@@ -24,21 +25,17 @@ export function useShareProfile() {
   const hasCovers = computed(() => publicData.value && publicData.value.covers.length > 0)
   const content = ref<'text' | 'covers'>('covers')
 
-  const shownCovers = computed(() => {
-    const covers = content.value === 'covers' ? publicData.value?.covers ?? [] : []
-    return covers.map(({ title, authors, coverUrl }) => ({ title, author: authors[0]?.name, coverUrl }))
-  })
   const figure = (count: number, label: string) => ({ n: formatCount(count, locale.value), label })
 
   const card = computed<ProfileCard | null>(() => {
     if (!me.value || !publicData.value || !home.value) return null
-    const { books, pages } = publicData.value
+    const { books, pages, covers } = publicData.value
     const streak = home.value.today.currentStreak
     return {
       name: me.value.displayName,
       handle: handle.value,
       avatarUrl: me.value.avatarUrl,
-      covers: shownCovers.value,
+      covers: content.value === 'covers' ? covers.map(coverOf) : [],
       figures: [
         figure(books, t('profileShare.books', books)),
         figure(pages, t('profileShare.pages', pages)),
@@ -49,3 +46,5 @@ export function useShareProfile() {
 
   return { card, hasCovers, content }
 }
+
+const coverOf = ({ title, authors, coverUrl }: Book) => ({ title, author: authors[0]?.name, coverUrl })

@@ -7,7 +7,7 @@ import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useUiStore } from '@/stores/ui'
-import { useAddToList } from './useVisitedBook'
+import { useAddToTbr } from './useVisitedBook'
 
 /** Loads the bookcase behind a share link, for guests and for signed-in readers. */
 export function useVisit(token: string) {
@@ -56,7 +56,7 @@ export function useVisit(token: string) {
 /** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
 function useWantedBook() {
   const ui = useUiStore()
-  const addToList = useAddToList()
+  const addToTbr = useAddToTbr()
 
   return async (memberCase: MemberCase | null) => {
     const id = takeWantedBook()
@@ -65,7 +65,7 @@ function useWantedBook() {
       const bookInCase = memberCase?.books.find(({ book }) => book.id === id)?.book
       const book = bookInCase ?? await call('GET /books/:id', { params: { id } })
       const isInLibrary = !!book.myStatus
-      if (!isInLibrary) await addToList(book)
+      if (!isInLibrary) await addToTbr(book)
     } catch (error) {
       ui.apiError(error)
     }

@@ -8,7 +8,7 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
 /** Adds books of a shared bookcase to the visitor's TBR. */
-export function useAddToList() {
+export function useAddToTbr() {
   const library = useLibraryStore()
   const ui = useUiStore()
   const { warnAfterAdding } = useTopicWarnings()
@@ -28,7 +28,7 @@ export function useAddToList() {
 
 /** Description of a book in a shared bookcase, and its status in the visitor's library. */
 export function useVisitedBook(book: Book) {
-  const addToList = useAddToList()
+  const addToTbr = useAddToTbr()
 
   const description = ref<string | null>()
   call('GET /books/:id', { params: { id: book.id } })
@@ -39,7 +39,7 @@ export function useVisitedBook(book: Book) {
 
   const status = ref(book.myStatus)
   const { busy: adding, run: add } = useAction(async () => {
-    await addToList(book)
+    await addToTbr(book)
     status.value = book.myStatus
   })
 
