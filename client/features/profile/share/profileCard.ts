@@ -48,19 +48,19 @@ async function drawContent(card: CardDrawContext, profile: ProfileCard) {
   const { scale, gap } = profileLayout(height, hasCovers)
   const headTop = logoHeight + gap
   const coversTop = headTop + headHeight * scale + gap
-  const figuresTop = hasCovers ? coversTop + coversHeight * scale + gap : coversTop
+  const separatorTop = hasCovers ? coversTop + coversHeight * scale + gap : coversTop
 
   ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
   await drawHead(card, profile, headTop, scale)
   await drawCovers(ctx, profile.covers, coversTop, scale)
-  drawFigures(card, profile.figures, figuresTop, scale)
+  drawSeparator(card, separatorTop, scale)
+  drawFigures(card, profile.figures, separatorTop + 15 * scale, scale)
 }
 
 /** Returns the baseline of a text from its upper edge. */
 const baseline = (top: number, fontSize: number) => top + 0.85 * fontSize
 
-/** Draws the portrait, the name and the username below each other. */
 async function drawHead({ ctx, palette }: CardDrawContext, profile: ProfileCard, top: number, scale: number) {
   const [radius, nameSize, handleSize] = [48 * scale, 48 * scale, 18 * scale]
   const nameTop = top + 106 * scale
@@ -81,18 +81,18 @@ async function drawCovers(ctx: Context, covers: ProfileCard['covers'], top: numb
   }
 }
 
-/** Draws a line, and the figures in columns below it. */
-function drawFigures(
-  { ctx, u: toPixels, palette }: CardDrawContext, figures: ProfileCard['figures'], top: number, scale: number,
-) {
+function drawSeparator({ ctx, u: toPixels, palette }: CardDrawContext, top: number, scale: number) {
   const onePixel = 1 / toPixels(1)
   ctx.save()
   ctx.globalAlpha = 0.3
   ctx.fillStyle = palette.accent
   ctx.fillRect(margin, top, contentWidth, Math.max(1.5 * scale, onePixel))
   ctx.restore()
+}
 
-  const numberTop = top + 15 * scale
+function drawFigures(
+  { ctx, palette }: CardDrawContext, figures: ProfileCard['figures'], numberTop: number, scale: number,
+) {
   const labelTop = numberTop + 40 * scale
   const [numberSize, labelSize] = [36 * scale, 15 * scale]
   const columnWidth = contentWidth / figures.length
