@@ -14,7 +14,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const loading = computed(() => !isLoaded.value && !loadFailed.value)
 
   /** Waits for the books of the shelf and other requests. Errors are reported only if there are no books to show. */
-  async function loadShelf(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
+  async function requestShelf(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
     const requestedTab = tab.value
     const results = await Promise.allSettled([shelf.loadTab(requestedTab), ...otherRequests])
     const failure = results.find(result => result.status === 'rejected')
@@ -24,23 +24,23 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     if (requestedTab === tab.value) reportError(failure.reason)
   }
 
-  function retryShelf(otherRequests: Promise<unknown>[] = []) {
+  function loadShelf(otherRequests: Promise<unknown>[] = []) {
     failedTabs.value.delete(tab.value)
-    return loadShelf(otherRequests, ui.apiError)
+    return requestShelf(otherRequests, ui.apiError)
   }
 
   function requestSettingsAndShelves(): Promise<unknown>[] {
     const missingSettings = shelf.settings ? [] : [shelf.loadSettings()]
     return [...missingSettings, shelf.loadCustom()]
   }
-  const loadAll = () => retryShelf(requestSettingsAndShelves())
+  const loadAll = () => loadShelf(requestSettingsAndShelves())
 
   onMounted(() => {
     shelf.initPeriod()
     void loadAll()
   })
-  watch(tab, () => retryShelf())
-  useAutoRefetch(() => loadShelf(requestSettingsAndShelves(), ui.refreshError))
+  watch(tab, () => loadShelf())
+  useAutoRefetch(() => requestShelf(requestSettingsAndShelves(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }
