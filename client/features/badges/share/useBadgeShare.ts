@@ -64,6 +64,6 @@ function badgeCard(
   }
 }
 
-/** Date of a level, or null if an import has earned it. */
+/** Date on which the reader earned a level. Levels that were earned by an import have none. */
 const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>
   level?.earnedAt && !level.quiet ? format(level.earnedAt) : null

@@ -28,7 +28,7 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   const candidates = computed(() => booksLoaded.value ? libraryBooks.value : [])
   const busy = ref(false)
   const startEditing = latestOnly()
-  /** Returns false as soon as the sheet has been opened for another shelf. */
+  /** Returns false as soon as the sheet has been opened again. */
   let isStillEditing = startEditing()
 
   const isDeleted = (id: Id) => !shelf.custom.some(custom => custom.id === id)

@@ -35,7 +35,7 @@ export function useReadingWheel() {
 
   /** Rotation in degrees. Each spin increases it, so that the wheel never turns back. */
   const rotation = ref(0)
-  /** Books of the latest spin, so that changes of the TBR don't move them on the wheel. */
+  /** Books and result of the latest spin. The books stay on the wheel even if the TBR changes. */
   const latestSpin = shallowRef<{ books: UserBook[], index: number } | null>(null)
   const wheelBooks = computed(() => latestSpin.value?.books ?? books.value)
 

@@ -33,7 +33,7 @@ const headHeight = 182
 const coversHeight = 104
 const figuresHeight = 73
 
-/** Calculates the scale at which the content fits, and equal gaps. */
+/** Calculates the scale at which the content fits, and the gap between its parts. */
 export function profileLayout(height: number, hasCovers: boolean): { scale: number, gap: number } {
   const contentHeight = headHeight + (hasCovers ? coversHeight : 0) + figuresHeight
   const gapCount = hasCovers ? 3 : 2

@@ -67,7 +67,7 @@ function packManually(books: UserBook[], arrangedPages: CasePage[], { settings, 
   return { pages, pageIndexOf }
 }
 
-/** Returns the index of a case. If it was left out, the next one replaces it, or else the last one. */
+/** Returns the index of a case in `pages`. If the case was left out, the next one is used, or else the last one. */
 function nearestPageIndex(pages: readonly CasePage[], caseIndex: number): number {
   const pageIndex = pages.findIndex(({ index }) => index >= caseIndex)
   return pageIndex < 0 ? pages.length - 1 : pageIndex
