@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
 import { useGoBack } from '@/components/layout/useGoBack'
@@ -23,11 +23,7 @@ export function yearFromQuery(text: unknown): number | undefined {
 
 /** Loads and saves the yearly, weekly and daily goals. */
 export function useGoals(year?: number) {
-  const { history } = useRouter().options
-  const goBack = useGoBack()
   const ui = useUiStore()
-  const auth = useAuthStore()
-  const library = useLibraryStore()
 
   /** Goals in the form. */
   const goals = ref<Goals>({ booksPerYear: null, dailyMinutes: 20, pagesPerWeek: null })
@@ -47,19 +43,27 @@ export function useGoals(year?: number) {
   })
 
   const load = () => loadPlan().catch(ui.apiError)
-
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }
+  const { busy: saving, run: save } = useSaveGoals(plan, goals)
 
-  const { busy: saving, run: save } = useAction(async () => {
+  return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
+}
+
+function useSaveGoals(plan: Readonly<Ref<GoalPlan | null>>, goals: Readonly<Ref<Goals>>) {
+  const { history } = useRouter().options
+  const goBack = useGoBack()
+  const ui = useUiStore()
+  const auth = useAuthStore()
+  const library = useLibraryStore()
+
+  return useAction(async () => {
     if (!plan.value) return
     await call('PUT /goals/plan', { body: { year: plan.value.year, ...goals.value, today: dayKey() } })
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
   }, { onSuccess: () => goBack(history.state.back ? undefined : '/challenges') })
-
-  return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }
 
 const goalsOf = ({ booksPerYear, dailyMinutes, pagesPerWeek }: Goals): Goals =>

@@ -27,25 +27,16 @@ export interface CaseMaterial extends CaseLook {
 
 /** Draws a case as on the screen, with its light and shade. */
 export async function drawCase(
-  ctx: Context, { x, y, width }: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
+  ctx: Context, bounds: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
 ) {
   const { skin, decor, picture, wallColours } = material
   const covers = await Promise.all(page.books.map(placed => loadCover(placed, material)))
   const { slots, plates: plateBoxes } = bookcaseSkins[skin]
-  const scale = width / referenceCaseWidth
-  const height = width * caseAspectRatio
-  const toPixels = (percent: Box): Box => ({
-    x: x + percent.x / 100 * width,
-    y: y + percent.y / 100 * height,
-    w: percent.w / 100 * width,
-    h: percent.h / 100 * height,
-  })
+  const scale = bounds.width / referenceCaseWidth
+  const toPixels = (percent: Box) => percentToPixels(percent, bounds)
 
   ctx.save()
-  roundedRectPath(ctx, x, y, width, height, 0.059 * width)
-  ctx.clip()
-  ctx.drawImage(picture, x, y, width, height)
-
+  drawPictureAndClip(ctx, picture, bounds)
   const takenSlots = new Set(page.books.map(({ slot }) => slot))
   const emptySlots = usableSlots(bookcaseSkins[skin], decor).filter(slot => !takenSlots.has(slot))
   for (const slot of emptySlots) {
@@ -58,6 +49,19 @@ export async function drawCase(
   })
   drawPlateTexts(ctx, plateBoxes.map(toPixels), plates, scale)
   ctx.restore()
+}
+
+function percentToPixels({ x, y, w, h }: Box, bounds: CaseBounds): Box {
+  const onePercent = { x: bounds.width / 100, y: bounds.width * caseAspectRatio / 100 }
+  return { x: bounds.x + x * onePercent.x, y: bounds.y + y * onePercent.y, w: w * onePercent.x, h: h * onePercent.y }
+}
+
+/** Draws the empty case, and clips everything that is drawn next to its outline. */
+function drawPictureAndClip(ctx: Context, picture: HTMLImageElement, { x, y, width }: CaseBounds) {
+  const height = width * caseAspectRatio
+  roundedRectPath(ctx, x, y, width, height, 0.059 * width)
+  ctx.clip()
+  ctx.drawImage(picture, x, y, width, height)
 }
 
 const loadCover = ({ book }: PlacedBook, { realCovers }: CaseLook) =>
