@@ -50,36 +50,6 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
     edges.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
   }
 
-  /** Scrolls so that the row starts with a whole chip, as scroll snapping would. */
-  function startWithChip(row: HTMLElement, index: number) {
-    const chip = measureChips(row).chips[index]
-    if (chip) row.scrollTo(row.scrollLeft + chip.left - rowPadding, 0)
-  }
-
-  function endWithChip(row: HTMLElement, index: number) {
-    const { rowWidth, chips } = measureChips(row)
-    const end = chips[index]?.right ?? 0
-    const firstFitting = chips.findIndex(({ left }) => end - left <= rowWidth - 2 * rowPadding + 1)
-    startWithChip(row, Math.min(index, firstFitting))
-  }
-
-  /** Scrolls the row to a chip. `scrollIntoView` would also move the page during its transition. */
-  function scrollToChip(chip: Element) {
-    if (!strip.value) return
-    const index = [...strip.value.children].indexOf(chip)
-    const { firstWhole, lastWhole } = measureChips(strip.value)
-    if (index < firstWhole) startWithChip(strip.value, index)
-    else if (index > lastWhole) endWithChip(strip.value, index)
-  }
-
-  /** Scrolls to the next chips on one side. */
-  function scrollChips(side: -1 | 1) {
-    if (!strip.value) return
-    const { firstWhole, lastWhole } = measureChips(strip.value)
-    if (side > 0) startWithChip(strip.value, lastWhole + 1)
-    else endWithChip(strip.value, firstWhole - 1)
-  }
-
   useEventListener(strip, 'scroll', updateClipping, { passive: true })
   useResizeObserver(strip, updateClipping)
   watch(chipContents, async () => {
@@ -87,5 +57,33 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
     requestAnimationFrame(updateClipping)
   }, { immediate: true })
 
-  return { clipPath, edges, scrollToChip, scrollChips }
+  return { clipPath, edges }
+}
+
+/** Scrolls so that the row starts with a whole chip, as scroll snapping would. */
+function startWithChip(row: HTMLElement, index: number) {
+  const chip = measureChips(row).chips[index]
+  if (chip) row.scrollTo(row.scrollLeft + chip.left - rowPadding, 0)
+}
+
+function endWithChip(row: HTMLElement, index: number) {
+  const { rowWidth, chips } = measureChips(row)
+  const end = chips[index]?.right ?? 0
+  const firstFitting = chips.findIndex(({ left }) => end - left <= rowWidth - 2 * rowPadding + 1)
+  startWithChip(row, Math.min(index, firstFitting))
+}
+
+/** Scrolls the row to a chip. `scrollIntoView` would also move the page during its transition. */
+export function scrollToChip(row: HTMLElement, chip: Element) {
+  const index = [...row.children].indexOf(chip)
+  const { firstWhole, lastWhole } = measureChips(row)
+  if (index < firstWhole) startWithChip(row, index)
+  else if (index > lastWhole) endWithChip(row, index)
+}
+
+/** Scrolls to the next chips on one side. */
+export function scrollChips(row: HTMLElement, side: -1 | 1) {
+  const { firstWhole, lastWhole } = measureChips(row)
+  if (side > 0) startWithChip(row, lastWhole + 1)
+  else endWithChip(row, firstWhole - 1)
 }
