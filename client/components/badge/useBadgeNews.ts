@@ -8,34 +8,45 @@ import { translateSeasonLabel, type TextLabel } from '@/utils/texts/textLabels'
 /** Texts and link for new badges. */
 export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: () => boolean) {
   const { t, te, locale } = useTranslate()
-  const textOf = (label: TextLabel) => translateSeasonLabel(t, label)
+  const labelText = (label: TextLabel) => translateSeasonLabel(t, label)
 
-  const shown = computed(() => topLevelPerFamily(badges()))
-  const single = computed(() => shown.value.length === 1 ? shown.value[0] : undefined)
+  const shownBadges = computed(() => topLevelPerFamily(badges()))
+  const singleBadge = computed(() => shownBadges.value.length === 1 ? shownBadges.value[0] : undefined)
 
-  const title = computed(() => single.value && !single.value.season
-    ? badgeReachedText(t, te, locale.value, single.value)
-    : textOf(newBadgesTitle(shown.value)))
-
-  const about = computed(() => {
-    if (single.value) {
-      const label = badgeFamilyTitle(single.value)
-      if (!label) return ''
-      const family = textOf(label)
-      // The first level of some badges has the same name as the badge.
-      return t(family === title.value ? 'challenges.share.level' : 'challenges.badges.levelOf', { ...single.value, family })
-    }
-    const names = shown.value.slice(0, 2).map(badge => textOf(badgeTitle(badge))).join(', ')
-    return shown.value.length > 2 ? t('challenges.badges.andMore', { names }) : names
+  const kicker = computed(() => {
+    const isNewLevel = !!singleBadge.value && singleBadge.value.levels > 1
+    return t(isNewLevel ? 'challenges.badges.kickerLevel' : 'challenges.badges.kickerBadge')
   })
-  const sub = computed(() =>
-    about.value && fromImport() ? t('challenges.badges.afterImport', { names: about.value }) : about.value)
 
-  const kicker = computed(() =>
-    t(single.value && single.value.levels > 1 ? 'challenges.badges.kickerLevel' : 'challenges.badges.kickerBadge'))
+  const title = computed(() => {
+    const badge = singleBadge.value
+    if (!badge || badge.season) return labelText(newBadgesTitle(shownBadges.value))
+    return badgeReachedText(t, te, locale.value, badge)
+  })
 
-  const to = computed(() =>
-    `/challenges/badges${single.value ? `?open=${encodeURIComponent(single.value.family)}` : ''}`)
+  const subtitle = computed(() => {
+    const names = singleBadge.value ? familyAndLevel(singleBadge.value) : firstBadgeNames()
+    return names && fromImport() ? t('challenges.badges.afterImport', { names }) : names
+  })
 
-  return { shown, single, kicker, title, sub, to }
+  function familyAndLevel(badge: EarnedBadge): string {
+    const label = badgeFamilyTitle(badge)
+    if (!label) return ''
+    const family = labelText(label)
+    // The first level of some badges has the same name as the badge.
+    if (family === title.value) return t('challenges.share.level', { ...badge, family })
+    return t('challenges.badges.levelOf', { ...badge, family })
+  }
+
+  function firstBadgeNames(): string {
+    const names = shownBadges.value.slice(0, 2).map(badge => labelText(badgeTitle(badge))).join(', ')
+    return shownBadges.value.length > 2 ? t('challenges.badges.andMore', { names }) : names
+  }
+
+  const link = computed(() => {
+    const query = singleBadge.value ? `?open=${encodeURIComponent(singleBadge.value.family)}` : ''
+    return `/challenges/badges${query}`
+  })
+
+  return { shownBadges, singleBadge, kicker, title, subtitle, link }
 }

@@ -20,19 +20,19 @@ export interface CoverTile {
   sub: string
 }
 
-interface CoverPicker {
+interface CoverPickerOptions {
   bookId: () => Id
   isOpen: () => boolean
   /** Called when the choice is saved and shown in the library. */
-  chosen: (cover: BookCover) => void
+  onChosen: (cover: BookCover) => void
 }
 
-/** Choices that aren't editions. */
-const kinds = ['plain', 'work', 'photo'] as const
+const choicesWithoutEdition = ['plain', 'work', 'photo'] as const
 const badPhotoCodes = ['invalid_image', 'image_too_large']
+const photoLongSide = 800
 
 /** Loads the covers that the reader can choose for a book, and saves the choice. */
-export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
+export function useCoverPicker({ bookId, isOpen, onChosen }: CoverPickerOptions) {
   const ui = useUiStore()
   const library = useLibraryStore()
   const { t, locale } = useTranslate()
@@ -47,10 +47,10 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     const isNewest = startCall()
     choices.value = null
     try {
-      const answer = await call('GET /books/:id/covers', { params: { id: bookId() } })
+      const loadedChoices = await call('GET /books/:id/covers', { params: { id: bookId() } })
       if (!isNewest()) return
-      choices.value = answer
-      selected.value = selectionOf(answer)
+      choices.value = loadedChoices
+      selected.value = currentTileKey(loadedChoices)
     } catch (error) {
       if (isNewest()) ui.apiError(error)
     }
@@ -81,13 +81,13 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
 
   function applyCover(cover: BookCover) {
     library.showCover(cover)
-    chosen(cover)
+    onChosen(cover)
   }
 
   const { busy: uploading, run: upload } = useAction(async (file: File) => {
     // Remember the book, since the sheet may show another one when the photo is ready.
     const params = { id: bookId() }
-    const image = await encodePhotoJpeg(file, 800).catch(() => null)
+    const image = await encodePhotoJpeg(file, photoLongSide).catch(() => null)
     if (!image) return ui.toast('covers.photoError')
     const cover = await call('PUT /books/:id/cover-photo', { params, body: { image } })
     ui.toast('covers.photoSaved', 'info')
@@ -101,10 +101,10 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   })
 
   const { busy: saving, run: save } = useAction(async () => {
-    const key = selected.value
-    if (!key) return
-    const choice = kinds.find(kind => kind === key)
-    const body = choice ? { choice } : { choice: 'edition' as const, editionId: key }
+    const tileKey = selected.value
+    if (!tileKey) return
+    const choice = choicesWithoutEdition.find(kind => kind === tileKey)
+    const body = choice ? { choice } : { choice: 'edition' as const, editionId: tileKey }
     applyCover(await call('PUT /books/:id/cover-choice', { params: { id: bookId() }, body }))
   })
 
@@ -114,7 +114,8 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
 const tile = (kind: CoverChoiceKind, src: string | null, name: string, sub: string, key: string = kind): CoverTile =>
   ({ kind, key, src, name, sub })
 
-function selectionOf({ choice, editionId, workCoverUrl }: CoverChoice): string {
+function currentTileKey({ choice, editionId, workCoverUrl }: CoverChoice): string {
   if (choice === 'edition' && editionId) return editionId
-  return choice === 'work' && !workCoverUrl ? 'plain' : choice
+  const isMissing = choice === 'work' && !workCoverUrl
+  return isMissing ? 'plain' : choice
 }

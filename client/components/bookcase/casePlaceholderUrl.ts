@@ -1,9 +1,11 @@
-import { bookcaseSkins, skinPlaceholderColors, type SkinId } from '@contract/bookcases'
+import { bookcaseSkins, skinPlaceholderColors, type Box, type SkinId } from '@contract/bookcases'
 import type { Colour } from '@contract/records'
 import { svgUrl } from '@/utils/browser/svgUrl'
 
+const slotsPerShelf = 5
+
 /** Colour of the frame for each skin. The back wall uses the placeholder colour of the picture. */
-const frames: Record<SkinId, Colour> = {
+const frameColours: Record<SkinId, Colour> = {
   basis: '#C27F3E', roman: '#C56F70', dark: '#4A1E1A', romantasy: '#5A3761', fantasy: '#3F3648',
   ya: '#5E3A5F', cozy: '#A87139', thriller: '#332422', horror: '#4A141D', scifi: '#283851',
 }
@@ -11,16 +13,19 @@ const frames: Record<SkinId, Colour> = {
 /** URL of a simple drawing of the bookcase, shown if its picture can't be loaded. */
 export function casePlaceholderUrl(skin: SkinId): string {
   const { slots, plates } = bookcaseSkins[skin]
-  const walls = plates.map((_, shelf) => {
-    const { y, h } = slots[shelf * 5] ?? { y: 0, h: 0 }
-    return `<path d="M12.5 ${y - 5}h78v${h + 5}h-78z"/>`
-  })
-  const labels = plates.map(({ x, y, w, h }) => `<path d="M${x} ${y}h${w}v${h}h-${w}z"/>`)
+  const wallColour = skinPlaceholderColors[skin]
+  const shelfWalls = plates.map((_, shelf) => {
+    const { y, h } = slots[shelf * slotsPerShelf] ?? { y: 0, h: 0 }
+    return rectangle({ x: 12.5, y: y - 5, w: 78, h: h + 5 })
+  }).join('')
+  const namePlates = plates.map(rectangle).join('')
   return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="700" height="1130" viewBox="0 0 100 100" preserveAspectRatio="none">
     <linearGradient id="shade" x2="0" y2="1"><stop stop-opacity=".5"/>
       <stop offset=".5" stop-opacity="0"/></linearGradient>
-    <path d="M0 0h100v100H0z" fill="${skinPlaceholderColors[skin]}"/><path d="M0 0h100v100H0z" opacity=".45"/>
-    <path d="M6 14h91v4h-3v82H9V18H6z" fill="${frames[skin]}"/><path d="M6 14h91v1H6z" fill="#fff" opacity=".2"/>
-    <g fill="${skinPlaceholderColors[skin]}">${walls.join('')}</g><g fill="url(#shade)">${walls.join('')}</g>
-    <g fill="#EFD9B0">${labels.join('')}</g></svg>`)
+    <path d="M0 0h100v100H0z" fill="${wallColour}"/><path d="M0 0h100v100H0z" opacity=".45"/>
+    <path d="M6 14h91v4h-3v82H9V18H6z" fill="${frameColours[skin]}"/><path d="M6 14h91v1H6z" fill="#fff" opacity=".2"/>
+    <g fill="${wallColour}">${shelfWalls}</g><g fill="url(#shade)">${shelfWalls}</g>
+    <g fill="#EFD9B0">${namePlates}</g></svg>`)
 }
+
+const rectangle = ({ x, y, w, h }: Box) => `<path d="M${x} ${y}h${w}v${h}h-${w}z"/>`

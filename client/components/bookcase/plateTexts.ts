@@ -14,21 +14,21 @@ interface PlateTexts {
 
 /** Returns the texts of all name plates: the number of books and their months, or null for an empty shelf. */
 export function plateTexts(pages: readonly CasePage[], { tab, sort, locale, t, dim }: PlateTexts): (string | null)[][] {
-  return lazily(pages, ({ shelves }) => shelves.map(shelf => {
-    const shown = withoutIds(shelf, dim)
-    if (shown.length === 0) return null
-    const books = t('kast.books', shown.length)
-    const month = caseDateLabel(shown, tab, sort, locale)
-    return month ? t('kast.plate', { month, books }) : books
+  return mapLazily(pages, ({ shelves }) => shelves.map(shelf => {
+    const visibleBooks = withoutIds(shelf, dim)
+    if (visibleBooks.length === 0) return null
+    const count = t('kast.books', visibleBooks.length)
+    const month = caseDateLabel(visibleBooks, tab, sort, locale)
+    return month ? t('kast.plate', { month, books: count }) : count
   }))
 }
 
 /** Computes each entry when it is first read, since only three of possibly hundreds of cases are rendered. */
-function lazily<Item, Result>(items: readonly Item[], make: (item: Item) => Result): Result[] {
+function mapLazily<Item, Result>(items: readonly Item[], compute: (item: Item) => Result): Result[] {
   const results: Result[] = new Array(items.length)
   items.forEach((item, index) => {
     let result: Result | undefined
-    Object.defineProperty(results, index, { get: () => result ??= make(item), enumerable: true })
+    Object.defineProperty(results, index, { get: () => result ??= compute(item), enumerable: true })
   })
   return results
 }

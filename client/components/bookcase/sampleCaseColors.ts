@@ -3,44 +3,50 @@ import { rgbToHex, type Rgb } from '@contract/colours'
 import type { Colour } from '@contract/records'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
 
-const sampleWidth = 400
-const darkest = 8
+const canvasWidth = 400
+const minLuminance = 8
 const slotsPerShelf = 5
 
-const results = new Map<SkinId, Promise<Colour[]>>()
+const colourRequests = new Map<SkinId, Promise<Colour[]>>()
 
 /** Reads the colour of the back wall behind each slot from the picture, for marking empty slots. */
 export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
-  const known = results.get(skin)
-  if (known) return known
-  const sampling = readPicture(skin)
-  results.set(skin, sampling)
-  sampling.catch(() => results.delete(skin))
-  return sampling
+  const knownColours = colourRequests.get(skin)
+  if (knownColours) return knownColours
+  const colours = readColours(skin)
+  colourRequests.set(skin, colours)
+  colours.catch(() => colourRequests.delete(skin))
+  return colours
 }
 
-async function readPicture(skin: SkinId): Promise<Colour[]> {
+async function readColours(skin: SkinId): Promise<Colour[]> {
   // Decoding a file doesn't block the page, unlike an image element.
-  const file = await fetch(caseImageUrl(skin)).then(answer => answer.blob())
+  const file = await fetch(caseImageUrl(skin)).then(response => response.blob())
   const picture = await createImageBitmap(file)
+  const context = drawScaledDown(picture)
+  picture.close()
 
-  const scale = Math.min(1, sampleWidth / picture.width)
+  const samples = bookcaseSkins[skin].slots.map(slot => meanColour(readPixels(context, wallAbove(slot))))
+  context.canvas.width = context.canvas.height = 0 // Free the memory.
+  return wallColours(samples)
+}
+
+function drawScaledDown(picture: ImageBitmap): CanvasRenderingContext2D {
+  const scale = Math.min(1, canvasWidth / picture.width)
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(picture.width * scale))
   canvas.height = Math.max(1, Math.round(picture.height * scale))
   const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('canvas 2d not available')
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  picture.close()
+  return context
+}
 
-  const samples = bookcaseSkins[skin].slots.map(slot => {
-    const { x, y, w, h } = wallAbove(slot)
-    const across = (percent: number) => Math.round(percent / 100 * canvas.width)
-    const down = (percent: number) => Math.round(percent / 100 * canvas.height)
-    return meanColour(context.getImageData(across(x), down(y), Math.max(1, across(w)), Math.max(1, down(h))).data)
-  })
-  canvas.width = canvas.height = 0
-  return wallColours(samples)
+/** Returns the pixels of an area, which is given in percent of the canvas. */
+function readPixels(context: CanvasRenderingContext2D, { x, y, w, h }: Box) {
+  const toPixelsX = (percent: number) => Math.round(percent / 100 * context.canvas.width)
+  const toPixelsY = (percent: number) => Math.round(percent / 100 * context.canvas.height)
+  return context.getImageData(toPixelsX(x), toPixelsY(y), Math.max(1, toPixelsX(w)), Math.max(1, toPixelsY(h))).data
 }
 
 /** Returns a strip above a slot, where there is neither a book nor its shadow. */
@@ -56,12 +62,19 @@ function meanColour(pixels: ArrayLike<number>): Rgb {
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
 
-/** Returns one colour per shelf: the median of its slots, which ignores a leaf or lamp in front of one of them. */
+/**
+ * Returns a colour for each slot, which is the same for the whole shelf: the median of its slots ignores a leaf or lamp
+ * in front of one of them.
+ */
 export function wallColours(samples: readonly Rgb[]): Colour[] {
-  const shelves = Array.from({ length: samples.length / slotsPerShelf }, (_, shelf) => samples
-    .slice(shelf * slotsPerShelf, (shelf + 1) * slotsPerShelf)
-    .sort((a, b) => luminance(a) - luminance(b))[2] as Rgb)
-  if (shelves.every(shelf => luminance(shelf) < darkest)) throw new Error('case colours unreadable')
-  const colours = shelves.map(shelf => rgbToHex(shelf).toLowerCase())
-  return samples.map((_, slot) => colours[Math.floor(slot / slotsPerShelf)] as Colour)
+  const shelfColours = Array.from({ length: samples.length / slotsPerShelf }, (_, shelf) =>
+    medianColour(samples.slice(shelf * slotsPerShelf, (shelf + 1) * slotsPerShelf)))
+  if (shelfColours.every(colour => luminance(colour) < minLuminance)) throw new Error('case colours unreadable')
+  const hexColours = shelfColours.map(colour => rgbToHex(colour).toLowerCase())
+  return samples.map((_, slot) => hexColours[Math.floor(slot / slotsPerShelf)] as Colour)
+}
+
+function medianColour(colours: readonly Rgb[]): Rgb {
+  const sorted = [...colours].sort((a, b) => luminance(a) - luminance(b))
+  return sorted[Math.floor(sorted.length / 2)] as Rgb
 }

@@ -13,116 +13,137 @@ interface CaseSwipe {
 }
 
 /** Distance in pixels after which a touch is a swipe or a scroll, and no longer a tap. */
-const decisionDistance = 8
-const fling = { speed: 0.35, distance: 24 }
-/** Milliseconds without movement after which releasing the finger no longer flings. */
-const restingTime = 100
+const maxTapDistance = 8
+const minFlick = { pixelsPerMs: 0.35, distance: 24 }
+/** Milliseconds without movement after which releasing the finger is no longer a flick. */
+const restingTimeMs = 100
+/** Share of the width after which a slow swipe turns to the next case. */
 const turningPoint = 0.18
-const pullAtTheEnd = 0.3
+/** Share of the finger's movement that the first or last case follows when there is none beyond it. */
+const resistanceAtEnd = 0.3
 
 /** Lets the cases follow the finger, and settles on one when it is released. */
 export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseSwipe) {
   let finger: { id: number, x: number, y: number } | null = null
-  let last = { x: 0, time: 0, speed: 0 }
-  let dragging = false
+  let lastMove = { x: 0, time: 0, speed: 0 }
+  let isDragging = false
   /** Whether the next click ends a swipe, and must not select a book. */
-  let moved = false
+  let hasMoved = false
   let offset = 0
   let frame = 0
 
-  function show() {
+  function showPosition() {
     if (track.value) track.value.style.transform = `translate3d(${offset - index() * width()}px, 0, 0)`
+  }
+
+  function showPositionInNextFrame() {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      showPosition()
+    })
   }
 
   function setTransition(transition: string) {
     if (track.value) track.value.style.transition = transition
   }
 
-  function release() {
+  function stopFollowing() {
     finger = null
-    dragging = false
+    isDragging = false
     offset = 0
     cancelAnimationFrame(frame)
     frame = 0
   }
 
-  function jump() {
-    release()
+  function jumpToCase() {
+    stopFollowing()
     setTransition('none')
-    show()
+    showPosition()
     void track.value?.offsetWidth // Force a layout, so that this jump isn't animated.
     setTransition('')
   }
 
-  watch(track, show, { flush: 'post' })
+  watch(track, showPosition, { flush: 'post' })
   watch(index, (current, before) => {
     // Only animate between neighbours that still exist, since other cases aren't rendered.
     const isBeside = Math.abs(current - before) === 1 && before < count()
-    if (isBeside && !prefersReducedMotion()) show()
-    else jump()
+    if (isBeside && !prefersReducedMotion()) showPosition()
+    else jumpToCase()
   }, { flush: 'post' })
-  watch(width, jump, { flush: 'post' })
-  watch(locked, jump)
-  onBeforeUnmount(release)
+  watch(width, jumpToCase, { flush: 'post' })
+  watch(locked, jumpToCase)
+  onBeforeUnmount(stopFollowing)
 
-  function start({ pointerId: id, isPrimary, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
+  function handlePress({ pointerId: id, isPrimary, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
     if (!isPrimary) return
-    moved = false
+    hasMoved = false
     if (locked() || count() < 2) return
     finger = { id, x, y }
-    last = { x, time, speed: 0 }
+    lastMove = { x, time, speed: 0 }
   }
 
-  function move(event: PointerEvent) {
+  function handleMove(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
-    // The mouse button was released outside the window.
-    if (event.buttons === 0) return end(event)
-    const { clientX: x, timeStamp: time } = event
-    const [dx, dy] = [x - finger.x, event.clientY - finger.y]
-    if (!dragging) {
-      if (Math.hypot(dx, dy) <= decisionDistance) return
-      // A vertical movement scrolls the page instead.
-      if (Math.abs(dx) <= Math.abs(dy)) return release()
-      dragging = true
-      setTransition('none')
-      track.value?.setPointerCapture(finger.id)
+    const wasReleasedOutside = event.buttons === 0
+    if (wasReleasedOutside) return handleRelease(event)
+    const dx = event.clientX - finger.x
+    const dy = event.clientY - finger.y
+    if (!isDragging) {
+      const mayBeTap = Math.hypot(dx, dy) <= maxTapDistance
+      if (mayBeTap) return
+      const isScroll = Math.abs(dx) <= Math.abs(dy)
+      if (isScroll) return stopFollowing()
+      startDragging(finger.id)
     }
-
-    moved = true
-    const beyondTheEnd = dx > 0 ? index() === 0 : index() === count() - 1
-    offset = beyondTheEnd ? dx * pullAtTheEnd : dx
-    last = { x, time, speed: (x - last.x) / Math.max(1, time - last.time) }
-    frame ||= requestAnimationFrame(() => {
-      frame = 0
-      show()
-    })
+    hasMoved = true
+    const isAtEnd = dx > 0 ? index() === 0 : index() === count() - 1
+    offset = isAtEnd ? dx * resistanceAtEnd : dx
+    measureSpeed(event)
+    showPositionInNextFrame()
   }
 
-  function end(event: PointerEvent) {
+  function startDragging(pointerId: number) {
+    isDragging = true
+    setTransition('none')
+    track.value?.setPointerCapture(pointerId)
+  }
+
+  function measureSpeed({ clientX: x, timeStamp: time }: PointerEvent) {
+    const elapsedMs = Math.max(1, time - lastMove.time)
+    lastMove = { x, time, speed: (x - lastMove.x) / elapsedMs }
+  }
+
+  function handleRelease(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
-    const isResting = event.timeStamp - last.time > restingTime
-    const step = dragging ? stepOf(offset, isResting ? 0 : last.speed) : 0
-    release()
+    const isResting = event.timeStamp - lastMove.time > restingTimeMs
+    const speed = isResting ? 0 : lastMove.speed
+    const step = isDragging ? stepAfterSwipe(offset, speed) : 0
+    stopFollowing()
     setTransition(prefersReducedMotion() ? 'none' : `transform .3s ${settle}`)
     if (step) turn(step)
-    show()
+    showPosition()
   }
 
-  function stepOf(distance: number, speed: number): -1 | 0 | 1 {
-    const isFling = Math.abs(speed) > fling.speed && Math.abs(distance) > fling.distance
+  function stepAfterSwipe(distance: number, speed: number): -1 | 0 | 1 {
+    const isFlick = Math.abs(speed) > minFlick.pixelsPerMs && Math.abs(distance) > minFlick.distance
     const isFar = Math.abs(distance) > turningPoint * width()
-    if (((isFar && distance < 0) || (isFling && speed < 0)) && index() < count() - 1) return 1
-    if (((isFar && distance > 0) || (isFling && speed > 0)) && index() > 0) return -1
+    const goesToNext = (isFar && distance < 0) || (isFlick && speed < 0)
+    const goesToPrevious = (isFar && distance > 0) || (isFlick && speed > 0)
+    if (goesToNext && index() < count() - 1) return 1
+    if (goesToPrevious && index() > 0) return -1
     return 0
   }
 
   function swallowClick(event: MouseEvent) {
     const isFromKeyboard = event.detail === 0
-    if (!moved || isFromKeyboard) return
-    moved = false
+    if (!hasMoved || isFromKeyboard) return
+    hasMoved = false
     event.stopPropagation()
     event.preventDefault()
   }
 
-  return { swipe: { pointerdown: start, pointermove: move, pointerup: end, pointercancel: end }, swallowClick }
+  const swipe = {
+    pointerdown: handlePress, pointermove: handleMove, pointerup: handleRelease, pointercancel: handleRelease,
+  }
+  return { swipe, swallowClick }
 }

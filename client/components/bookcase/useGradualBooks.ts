@@ -1,27 +1,27 @@
 import { computed, onBeforeUnmount, onMounted, ref, type ComputedRef } from 'vue'
 
-const perFrame = 2
+const booksPerFrame = 2
 
-/** Cases that are still adding books. Only one of them does so in each frame. */
-const unfinished = new Set<() => void>()
-let isFilling = false
-let isTaken = false
+/** Functions that add more books to unfinished cases. Only one of them is called in each frame. */
+const unfinishedCases = new Set<() => void>()
+let isFrameRequested = false
+let isFrameTaken = false
 
 /** Leaves the next frame to other work. */
-export const skipNextFrame = () => { isTaken = true }
+export const skipNextFrame = () => { isFrameTaken = true }
 
-function scheduleDrawing(drawMore: () => void) {
-  unfinished.add(drawMore)
-  if (!isFilling) requestAnimationFrame(fillOne)
-  isFilling = true
+function addBooksInNextFrames(addBooks: () => void) {
+  unfinishedCases.add(addBooks)
+  if (!isFrameRequested) requestAnimationFrame(fillOneCase)
+  isFrameRequested = true
 }
 
-function fillOne() {
-  const [drawMore] = unfinished
-  if (!isTaken) drawMore?.()
-  isTaken = false
-  isFilling = unfinished.size > 0
-  if (isFilling) requestAnimationFrame(fillOne)
+function fillOneCase() {
+  const [addBooks] = unfinishedCases
+  if (!isFrameTaken) addBooks?.()
+  isFrameTaken = false
+  isFrameRequested = unfinishedCases.size > 0
+  if (isFrameRequested) requestAnimationFrame(fillOneCase)
 }
 
 /**
@@ -29,21 +29,21 @@ function fillOne() {
  * the visible one.
  */
 export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boolean): ComputedRef<Book[]> {
-  const drawn = ref(isGradual ? 0 : Infinity)
+  const renderedCount = ref(isGradual ? 0 : Infinity)
 
-  function drawMore() {
-    drawn.value += perFrame
-    if (drawn.value < books.value.length) return
+  function addBooks() {
+    renderedCount.value += booksPerFrame
+    if (renderedCount.value < books.value.length) return
     // Books that are added later appear at once.
-    drawn.value = Infinity
-    unfinished.delete(drawMore)
+    renderedCount.value = Infinity
+    unfinishedCases.delete(addBooks)
   }
   onMounted(() => {
     if (!isGradual) return
     skipNextFrame()
-    scheduleDrawing(drawMore)
+    addBooksInNextFrames(addBooks)
   })
-  onBeforeUnmount(() => unfinished.delete(drawMore))
+  onBeforeUnmount(() => unfinishedCases.delete(addBooks))
 
-  return computed(() => books.value.slice(0, drawn.value))
+  return computed(() => books.value.slice(0, renderedCount.value))
 }

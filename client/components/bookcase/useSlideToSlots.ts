@@ -3,33 +3,38 @@ import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
 /** Animates books that make room for a lifted one. */
 export function useSlideToSlots(root: Readonly<Ref<HTMLElement | null>>, isActive: () => boolean) {
-  let places = new Map<string, { x: number, y: number }>()
+  let positionsBefore = new Map<string, { x: number, y: number }>()
 
-  const books = () => [...root.value?.querySelectorAll<HTMLElement>('.book:not(.unseen)') ?? []]
-  const placeOf = ({ offsetLeft: x, offsetTop: y }: HTMLElement) => ({ x, y })
+  const visibleBooks = () => [...root.value?.querySelectorAll<HTMLElement>('.book:not(.unseen)') ?? []]
+  const idOf = (book: HTMLElement) => book.dataset.id ?? ''
+  const positionOf = ({ offsetLeft: x, offsetTop: y }: HTMLElement) => ({ x, y })
 
   onBeforeUpdate(() => {
-    places = new Map(isActive() ? books().map(book => [book.dataset.id ?? '', placeOf(book)]) : [])
+    positionsBefore = new Map(isActive() ? visibleBooks().map(book => [idOf(book), positionOf(book)]) : [])
   })
 
   onUpdated(() => {
-    if (places.size === 0) return
-    for (const book of books()) {
-      const before = places.get(book.dataset.id ?? '')
+    if (positionsBefore.size === 0) return
+    for (const book of visibleBooks()) {
+      const before = positionsBefore.get(idOf(book))
       if (!before) continue
-      const { x, y } = placeOf(book)
-      if (before.x !== x || before.y !== y) move(book, before.x - x, before.y - y)
+      const { x, y } = positionOf(book)
+      const hasMoved = before.x !== x || before.y !== y
+      if (hasMoved) animateMove(book, before.x - x, before.y - y)
     }
   })
 }
 
-function move(book: HTMLElement, dx: number, dy: number) {
-  const reduced = prefersReducedMotion()
-  const isOnOtherShelf = Math.abs(dy) > 2
-  const frames = reduced
-    ? [{ opacity: 0 }, { opacity: 1 }]
-    : isOnOtherShelf
-      ? [{ opacity: 0 }, { opacity: 0, offset: 0.5 }, { opacity: 1 }]
-      : [{ transform: `translate(${dx}px, ${dy}px)` }, { transform: 'none' }]
-  book.animate(frames, { duration: reduced ? 100 : 200, easing: settle })
+const fadeIn: Keyframe[] = [{ opacity: 0 }, { opacity: 1 }]
+const fadeInLate: Keyframe[] = [{ opacity: 0 }, { opacity: 0, offset: 0.5 }, { opacity: 1 }]
+
+/** Slides a book to its new slot from where it was. On another shelf, it fades in instead. */
+function animateMove(book: HTMLElement, fromX: number, fromY: number) {
+  if (prefersReducedMotion()) {
+    book.animate(fadeIn, { duration: 100, easing: settle })
+    return
+  }
+  const isFromOtherShelf = Math.abs(fromY) > 2
+  const slide = [{ transform: `translate(${fromX}px, ${fromY}px)` }, { transform: 'none' }]
+  book.animate(isFromOtherShelf ? fadeInLate : slide, { duration: 200, easing: settle })
 }

@@ -4,8 +4,8 @@ import type { Book, UserBook } from '@contract/records'
 /** A work from the reader's library, with its status. */
 export type OwnBook = Book & { _status: Status }
 
-const mostKept = 200
-const mostShown = 30
+const maxBooks = 200
+const maxShownBooks = 30
 
 /** Returns each work once, since rereads are separate entries in the library. */
 export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
@@ -13,7 +13,7 @@ export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
   for (const { book, status } of library) {
     if (!books.has(book.id)) books.set(book.id, { ...book, _status: status })
   }
-  return [...books.values()].slice(0, mostKept)
+  return [...books.values()].slice(0, maxBooks)
 }
 
 const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i
@@ -23,9 +23,9 @@ export const titleLetter = (title: string): string => (title.replace(articles, '
 
 /** Returns the books whose titles begin with a single typed letter, or the first books for any other text. */
 export function filterOwnBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
-  const fitting = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
-  const letter = query.trim().toLowerCase()
-  return letter.length === 1
-    ? fitting.filter(({ title }) => titleLetter(title) === letter)
-    : fitting.slice(0, mostShown)
+  const allowedBooks = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
+  const text = query.trim().toLowerCase()
+  const isSingleLetter = text.length === 1
+  if (!isSingleLetter) return allowedBooks.slice(0, maxShownBooks)
+  return allowedBooks.filter(({ title }) => titleLetter(title) === text)
 }

@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import type { Status } from '@contract/keys'
 import type { Book } from '@contract/records'
 import { call } from '@/core/call'
@@ -15,70 +15,85 @@ interface BookPickerOptions {
   statuses?: readonly Status[]
 }
 
+const minSearchLength = 2
+const typingPauseMs = 300
+
 /** Offers the reader's own books, and searches the catalogue from two letters on. */
 export function useBookPicker(options: BookPickerOptions) {
-  const library = useLibraryStore()
-  const social = useSocialStore()
-
   const query = ref('')
+  const { ownBooks, isLoadingOwnBooks, loadOwnBooks } = useOwnBooks()
+  const { searchResults, isSearching, searchTypedText, stopSearch } = useCatalogueSearch(query)
+
+  watch(query, searchTypedText)
+  watch(() => options.open, isOpen => {
+    if (!isOpen) return stopSearch()
+    query.value = options.initial ?? ''
+    searchTypedText()
+    if (!ownBooks.value.length) void loadOwnBooks()
+  }, { immediate: true })
+
+  const books = computed<Book[]>(() =>
+    searchResults.value ?? filterOwnBooks(ownBooks.value, query.value, options.statuses))
+  const isLoading = computed(() => !searchResults.value && (isSearching.value || isLoadingOwnBooks.value))
+
+  return { query, books, searchResults, isLoading }
+}
+
+function useOwnBooks() {
+  const library = useLibraryStore()
   const ownBooks = ref<OwnBook[]>([])
-  /** Search results, or null while the reader's own books are shown. */
-  const found = ref<Book[] | null>(null)
-  const searching = ref(false)
-  const loadingOwn = ref(false)
-  const waiting = computed(() => !found.value && (searching.value || loadingOwn.value))
-  const books = computed<Book[]>(() => found.value ?? filterOwnBooks(ownBooks.value, query.value, options.statuses))
+  const isLoadingOwnBooks = ref(false)
 
+  /** Loads the reader's own books. If that fails, only the catalogue is searched until the sheet opens again. */
+  async function loadOwnBooks() {
+    isLoadingOwnBooks.value = true
+    ownBooks.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
+    isLoadingOwnBooks.value = false
+  }
+
+  return { ownBooks, isLoadingOwnBooks, loadOwnBooks }
+}
+
+function useCatalogueSearch(query: Ref<string>) {
+  const social = useSocialStore()
+  /** Null while the reader's own books are shown. */
+  const searchResults = ref<Book[] | null>(null)
+  const isSearching = ref(false)
   const startCall = latestOnly()
-  const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
+  const { start: searchSoon, stop: cancelPlannedSearch } = useTimeoutFn(search, typingPauseMs, { immediate: false })
 
-  /** Ignores pending searches, since the text has changed or the sheet was closed. */
-  function dropSearch() {
-    wait()
+  function ignorePendingSearch() {
+    cancelPlannedSearch()
     startCall()
   }
 
-  function followText() {
-    dropSearch()
-    if (query.value.trim().length >= 2) return searchSoon()
-    found.value = null
-    searching.value = false
+  function stopSearch() {
+    ignorePendingSearch()
+    isSearching.value = false
   }
-  watch(query, followText)
 
-  watch(() => options.open, isOpen => {
-    if (!isOpen) {
-      dropSearch()
-      searching.value = false
-      return
-    }
-    query.value = options.initial ?? ''
-    followText()
-    if (!ownBooks.value.length) void loadOwn()
-  }, { immediate: true })
-
-  /** Loads the reader's own books. If that fails, only the catalogue is searched until the sheet opens again. */
-  async function loadOwn() {
-    loadingOwn.value = true
-    ownBooks.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
-    loadingOwn.value = false
+  function searchTypedText() {
+    ignorePendingSearch()
+    if (query.value.trim().length >= minSearchLength) return searchSoon()
+    searchResults.value = null
+    isSearching.value = false
   }
 
   async function search() {
     const isNewest = startCall()
-    searching.value = true
+    isSearching.value = true
     try {
       const { results } = await call('GET /books/search', { query: { q: query.value.trim() } })
-      if (isNewest()) found.value = results
+      if (isNewest()) searchResults.value = results
     } catch (error) {
       if (!isNewest()) return
       // An empty result of the previous text doesn't apply to this one.
-      if (!found.value?.length) found.value = null
+      if (!searchResults.value?.length) searchResults.value = null
       social.error(error)
     } finally {
-      if (isNewest()) searching.value = false
+      if (isNewest()) isSearching.value = false
     }
   }
 
-  return { query, books, found, waiting }
+  return { searchResults, isSearching, searchTypedText, stopSearch }
 }

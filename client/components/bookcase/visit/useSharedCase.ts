@@ -23,9 +23,9 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
   const tab = ref('')
   const caseIndex = ref(0)
 
-  const keys = computed(() => toValue(source)?.shelves.map(shelfKey) ?? [])
-  watch(() => keys.value.join('|'), () => {
-    if (!keys.value.includes(tab.value)) tab.value = keys.value[0] ?? ''
+  const shelfKeys = computed(() => toValue(source)?.shelves.map(shelfKey) ?? [])
+  watch(() => shelfKeys.value.join('|'), () => {
+    if (!shelfKeys.value.includes(tab.value)) tab.value = shelfKeys.value[0] ?? ''
   }, { immediate: true })
   watch(tab, () => { caseIndex.value = 0 })
 
@@ -34,19 +34,21 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
     return isSkinId(sharedSkin) ? sharedSkin : 'basis'
   })
 
-  const books = computed(() => {
-    const { books = [], bookShelves = [] } = toValue(source) ?? {}
-    return (tabs as readonly string[]).includes(tab.value)
-      ? books.filter(({ status }) => status === tab.value)
-      : books.filter((_, index) => bookShelves[index]?.includes(tab.value))
-  })
   const pages = computed(() => {
-    const sorted = sortShelfBooks(books.value, 'date', tab.value, skin.value, locale.value)
-    return splitIntoCases(sorted, skin.value, true, 'newest', 'date')
+    const books = booksOnShelf(toValue(source), tab.value)
+    const sortedBooks = sortShelfBooks(books, 'date', tab.value, skin.value, locale.value)
+    return splitIntoCases(sortedBooks, skin.value, true, 'newest', 'date')
   })
   const plates = computed(() => plateTexts(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
 
   return { tab, caseIndex, skin, pages, plates, label: (shelf: ShelfEntry) => shelfLabel(shelf, t) }
+}
+
+function booksOnShelf(source: SharedCaseSource | null | undefined, key: string): UserBook[] {
+  if (!source) return []
+  const isStatus = (tabs as readonly string[]).includes(key)
+  if (isStatus) return source.books.filter(({ status }) => status === key)
+  return source.books.filter((_, index) => source.bookShelves[index]?.includes(key))
 }
 
 export const shelfLabel = ({ key, name }: ShelfEntry, t: ReturnType<typeof useTranslate>['t']): string =>
