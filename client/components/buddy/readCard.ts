@@ -44,19 +44,20 @@ export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): 
 export function readCardRows(t: TranslateText, card: ReadCard): CardRow[] {
   const { kind, readers, averageFraction, averageChapter } = card
   const isClub = kind === 'club'
-  const labelOf = ({ finished, reached, chapter }: CardReader) => {
+  const progressLabel = ({ finished, reached, chapter }: CardReader) => {
     if (finished) return t('social.card.done', {})
     return isClub && reached ? t('social.card.reached', {}) : t('home.buddyChapter', { n: chapter })
   }
-  const rows = readers.filter(({ me }) => me || !isClub).map(reader => ({
+  const shownReaders = isClub ? readers.filter(({ me }) => me) : readers
+  const readerRows = shownReaders.map(reader => ({
     name: reader.me ? t('social.you', {}) : reader.person.displayName,
     progress: reader.fraction,
     chapter: reader.chapter,
-    label: labelOf(reader),
+    label: progressLabel(reader),
   }))
-  if (!isClub) return rows
+  if (!isClub) return readerRows
 
   const chapter = Math.round(averageChapter ?? 0)
   const label = t('social.card.average', { n: chapter })
-  return [...rows, { name: t('social.card.club', {}), progress: averageFraction ?? 0, chapter, label }]
+  return [...readerRows, { name: t('social.card.club', {}), progress: averageFraction ?? 0, chapter, label }]
 }

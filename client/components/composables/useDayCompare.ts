@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
@@ -11,19 +11,20 @@ import { formatCount } from '@/utils/texts/numbers'
 export type DayChoice = 'yesterday' | 'week'
 
 /** Compares today's reading with yesterday or the same day a week ago. */
-export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault: unknown) => void) {
-  const { t, locale } = useTranslate()
+export function useDayCompare(today: () => Day, initialChoice: DayChoice, handleError: (error: unknown) => void) {
+  const { t } = useTranslate()
   const recaps = useRecapStore()
-  const against = ref(first)
+  const against = ref(initialChoice)
 
-  const other = computed(() => addDays(today(), against.value === 'yesterday' ? -1 : -7))
-  const recapOf = (day: Day) => recaps.days[recapPeriodKey(day, day)]
+  const comparedDay = computed(() => addDays(today(), against.value === 'yesterday' ? -1 : -7))
+  const loadedRecap = (day: Day) => recaps.days[recapPeriodKey(day, day)]
   const pair = computed<[RecapDay, RecapDay] | null>(() => {
-    const [now, then] = [recapOf(today()), recapOf(other.value)]
-    return now && then ? [now, then] : null
+    const [todaysRecap, comparedRecap] = [loadedRecap(today()), loadedRecap(comparedDay.value)]
+    return todaysRecap && comparedRecap ? [todaysRecap, comparedRecap] : null
   })
-  const loadOrThrow = () => Promise.all([today(), other.value].map(day => recaps.load(day, today())))
-  const load = () => loadOrThrow().catch(failed)
+
+  const loadOrThrow = () => Promise.all([today(), comparedDay.value].map(day => recaps.load(day, today())))
+  const load = () => loadOrThrow().catch(handleError)
   watch(against, load, { immediate: true })
   useAutoRefetch(() => pair.value ? loadOrThrow() : load())
 
@@ -33,18 +34,31 @@ export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault
   ] as const)
   const otherName = computed(() => choices.value.find(({ value }) => value === against.value)?.label ?? '')
 
-  const number = (n: number) => formatCount(n, locale.value)
-  const rows = computed(() => (['minutes', 'pages', 'sessions'] as const).map(key => {
-    const [now = 0, then = 0] = pair.value?.map(day => day[key]) ?? []
-    // Row names use the plural.
-    const name = capitalizeFirst(t(`recap.${key}`, 2), locale.value)
-    return { key, name, now: number(now), then: number(then), more: now > then, change: difference(now - then) }
-  }))
+  return { against, pair, choices, otherName, rows: useCompareRows(pair) }
+}
 
-  function difference(change: number): string {
-    if (change === 0) return t('stats.compare.same')
-    return t(`stats.compare.${change > 0 ? 'more' : 'less'}`, { n: number(Math.abs(change)) })
+const figures = ['minutes', 'pages', 'sessions'] as const
+
+/** One row per figure, with both values and their difference in words. */
+function useCompareRows(pair: Ref<[RecapDay, RecapDay] | null>) {
+  const { t, locale } = useTranslate()
+  const format = (count: number) => formatCount(count, locale.value)
+
+  function describeDifference(difference: number): string {
+    if (difference === 0) return t('stats.compare.same')
+    return t(`stats.compare.${difference > 0 ? 'more' : 'less'}`, { n: format(Math.abs(difference)) })
   }
 
-  return { against, pair, choices, otherName, rows }
+  return computed(() => figures.map(key => {
+    const [now = 0, then = 0] = pair.value?.map(recap => recap[key]) ?? []
+    const pluralName = t(`recap.${key}`, 2)
+    return {
+      key,
+      name: capitalizeFirst(pluralName, locale.value),
+      now: format(now),
+      then: format(then),
+      more: now > then,
+      change: describeDifference(now - then),
+    }
+  }))
 }

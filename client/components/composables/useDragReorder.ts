@@ -1,12 +1,13 @@
 import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { dragTargetIndex } from '@/utils/lists'
 
-const holdTime = 220
+const longPressMs = 220
 /** Maximum movement in pixels during a long press. */
-const slack = 8
-const usualPitch = 70
+const maxPressMovement = 8
+const defaultRowDistance = 70
+const controls = 'button, a, input, select, textarea, label, [role="switch"]'
 
-interface Press {
+interface LongPress {
   timer: ReturnType<typeof setTimeout>
   x: number
   y: number
@@ -19,9 +20,11 @@ export type DragReorder = ReturnType<typeof useDragReorder>
  * move rows meanwhile.
  */
 export function useFrozenWhileDragging<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
-  const shown = shallowRef(list())
-  watch([list, dragIndex], ([now, held]) => { if (held === null) shown.value = now })
-  return shown
+  const shownRows = shallowRef(list())
+  watch([list, dragIndex], ([rows, draggedRow]) => {
+    if (draggedRow === null) shownRows.value = rows
+  })
+  return shownRows
 }
 
 /** Reorders the rows of a short list by dragging: at once by the handle, elsewhere after a long press. */
@@ -30,55 +33,61 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
   const rowEls = shallowReactive<(HTMLElement | null)[]>([])
   /** Index of the dragged row. */
   const dragIndex = ref<number | null>(null)
-  const way = ref(0)
+  /** How far the row was dragged, in pixels. */
+  const dragDistance = ref(0)
   /** Distance between the tops of two rows. */
-  const pitch = ref(usualPitch)
+  const rowDistance = ref(defaultRowDistance)
   let startY = 0
-  let press: Press | null = null
+  let longPress: LongPress | null = null
 
   /** Index at which the row would be dropped. */
   const target = computed(() => {
     if (dragIndex.value === null) return null
-    return dragTargetIndex(dragIndex.value, way.value, pitch.value, count())
+    return dragTargetIndex(dragIndex.value, dragDistance.value, rowDistance.value, count())
   })
 
   /** Returns the offset of a row in pixels. */
   function offset(index: number): number {
     const [from, to] = [dragIndex.value, target.value]
     if (from === null || to === null) return 0
-    if (index === from) return way.value
-    if (index > from && index <= to) return -pitch.value
-    return index < from && index >= to ? pitch.value : 0
+    if (index === from) return dragDistance.value
+    const movesUp = index > from && index <= to
+    const movesDown = index < from && index >= to
+    if (movesUp) return -rowDistance.value
+    return movesDown ? rowDistance.value : 0
   }
 
-  function lift(index: number, y: number) {
-    const top = (row?: HTMLElement | null) => row?.getBoundingClientRect().top
-    const rowTop = top(rowEls[index])
-    const neighbourTop = top(rowEls[index + 1] ?? rowEls[index - 1])
-    const distance = rowTop !== undefined && neighbourTop !== undefined && Math.abs(neighbourTop - rowTop)
-    if (distance) pitch.value = distance
-    way.value = 0
+  function startDragging(index: number, y: number) {
+    rowDistance.value = measureRowDistance(index) || rowDistance.value
+    dragDistance.value = 0
     startY = y
     dragIndex.value = index
   }
 
+  function measureRowDistance(index: number): number {
+    const row = rowEls[index]
+    const neighbour = rowEls[index + 1] ?? rowEls[index - 1]
+    if (!row || !neighbour) return 0
+    return Math.abs(neighbour.getBoundingClientRect().top - row.getBoundingClientRect().top)
+  }
+
   /** Captures the pointer, so that its events arrive even if it leaves the row at once. */
-  const hold = (event: PointerEvent, element = event.currentTarget as Element | null) =>
+  const capturePointer = (event: PointerEvent, element = event.currentTarget as Element | null) =>
     element?.setPointerCapture(event.pointerId)
 
   function down(index: number, event: PointerEvent, element?: Element) {
-    hold(event, element)
-    lift(index, event.clientY)
+    capturePointer(event, element)
+    startDragging(index, event.clientY)
   }
 
   function move(event: PointerEvent) {
-    if (dragIndex.value !== null) way.value = event.clientY - startY
+    if (dragIndex.value !== null) dragDistance.value = event.clientY - startY
   }
 
   /** Ends dragging without a change. */
   function cancel() {
     dragIndex.value = null
-    way.value = 0
+    dragDistance.value = 0
   }
 
   function up() {
@@ -87,33 +96,35 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     if (from !== null && to !== null && from !== to) onMove(from, to)
   }
 
-  function forgetPress() {
-    clearTimeout(press?.timer)
-    press = null
+  function cancelLongPress() {
+    clearTimeout(longPress?.timer)
+    longPress = null
   }
 
   function rowDown(index: number, event: PointerEvent) {
-    if (event.pointerType === 'mouse' && event.button !== 0) return
-    if ((event.target as Element).closest('button, a, input, select, textarea, label, [role="switch"]')) return
-    forgetPress()
-    hold(event)
+    const isOtherMouseButton = event.pointerType === 'mouse' && event.button !== 0
+    const isOnControl = (event.target as Element).closest(controls)
+    if (isOtherMouseButton || isOnControl) return
+    cancelLongPress()
+    capturePointer(event)
     const { clientX: x, clientY: y } = event
     const timer = setTimeout(() => {
-      press = null
-      lift(index, y)
+      longPress = null
+      startDragging(index, y)
       navigator.vibrate?.(8)
-    }, holdTime)
-    press = { timer, x, y }
+    }, longPressMs)
+    longPress = { timer, x, y }
   }
 
   /** A movement before the long press is over scrolls the list instead. */
   function rowMove(event: PointerEvent) {
-    if (!press) return move(event)
-    if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > slack) forgetPress()
+    if (!longPress) return move(event)
+    const movement = Math.hypot(event.clientX - longPress.x, event.clientY - longPress.y)
+    if (movement > maxPressMovement) cancelLongPress()
   }
 
   function rowUp() {
-    forgetPress()
+    cancelLongPress()
     up()
   }
 
@@ -122,7 +133,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     if (dragIndex.value !== null && event.cancelable) event.preventDefault()
   }
 
-  onScopeDispose(forgetPress)
+  onScopeDispose(cancelLongPress)
 
   return { rowEls, dragIndex, target, offset, down, move, up, cancel, rowDown, rowMove, rowUp, holdScroll }
 }

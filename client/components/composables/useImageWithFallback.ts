@@ -5,11 +5,11 @@ import { useUiStore } from '@/stores/ui'
 /**
  * Returns the URL of a picture, or that of its fallback if it fails to load. Tries again when the connection is back.
  */
-export function useImageWithFallback(address: () => string, standIn: () => string) {
-  const failedAddress = ref<string>()
+export function useImageWithFallback(url: () => string, fallbackUrl: () => string) {
+  const failedUrl = ref<string>()
   const ui = useUiStore()
-  whenever(() => ui.online, () => { failedAddress.value = undefined })
+  whenever(() => ui.online, () => { failedUrl.value = undefined })
 
-  const src = computed(() => failedAddress.value === address() ? standIn() : address())
-  return { src, showFallback: () => { failedAddress.value = address() } }
+  const src = computed(() => failedUrl.value === url() ? fallbackUrl() : url())
+  return { src, showFallback: () => { failedUrl.value = url() } }
 }

@@ -12,6 +12,6 @@ export function useMotion() {
   const isEnabled = computed(() => auth.me ? auth.me.settings.motion !== false : readStoredText(storageKey) !== '0')
   watch(isEnabled, motion => writeStoredText(storageKey, motion ? '1' : '0'))
 
-  const reduced = useMediaQuery('(prefers-reduced-motion: reduce)')
-  return computed(() => isEnabled.value && !reduced.value)
+  const prefersReducedMotion = useMediaQuery('(prefers-reduced-motion: reduce)')
+  return computed(() => isEnabled.value && !prefersReducedMotion.value)
 }

@@ -10,7 +10,7 @@ interface PageHead {
   meta?: { name: string, content: string }[]
 }
 
-const hasHead = Symbol('page head') as InjectionKey<true>
+const hasPageHead = Symbol('page head') as InjectionKey<true>
 
 /** Titles of the current pages. The latest one counts, since the previous page may still be animating. */
 const titles = shallowReactive<ComputedRef<string | undefined>[]>([])
@@ -22,21 +22,21 @@ function showTitle() {
 
 /** Sets the document title and meta elements while the page is shown. */
 export function usePageHead({ title, meta = [] }: PageHead) {
-  provide(hasHead, true)
+  provide(hasPageHead, true)
   const pageTitle = computed(() => toValue(title))
-  const entries = meta.map(entry => Object.assign(document.createElement('meta'), entry))
+  const metaElements = meta.map(attributes => Object.assign(document.createElement('meta'), attributes))
   titles.push(pageTitle)
-  document.head.append(...entries)
+  document.head.append(...metaElements)
   watchEffect(showTitle)
 
   onScopeDispose(() => {
     titles.splice(titles.indexOf(pageTitle), 1)
-    for (const entry of entries) entry.remove()
+    for (const element of metaElements) element.remove()
     showTitle()
   })
 }
 
 /** Uses the title of the top bar, unless the page sets its own. */
 export function useDefaultPageTitle(title: () => string) {
-  if (!inject(hasHead, false)) usePageHead({ title })
+  if (!inject(hasPageHead, false)) usePageHead({ title })
 }

@@ -23,9 +23,10 @@ export function useTopicWarnings() {
   const alwaysShown = computed(() => settingsSummary.warnDisplay === 'always')
 
   /** Warning for a search result, or null. */
-  const searchWarning = ({ avoid }: Book) => avoid?.length && settingsSummary.markInSearch !== false
-    ? t('book.warnedOf', { topics: namesOf(avoid) })
-    : null
+  function searchWarning({ avoid }: Book): string | null {
+    const isDisabled = settingsSummary.markInSearch === false
+    return avoid?.length && !isDisabled ? t('book.warnedOf', { topics: namesOf(avoid) }) : null
+  }
 
   /** Topics to warn of before a book is added. */
   const topicsToWarnOf = (book: Book | null) => settingsSummary.warnOnAdd === false ? [] : book?.avoid ?? []

@@ -1,7 +1,12 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter } from 'vue'
+import {
+  computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter, type Ref,
+} from 'vue'
 
-const usualHeight = 800
+type ListElement = Readonly<Ref<HTMLElement | null>>
+
+/** Height of the list in pixels until it has been measured. */
+const defaultHeight = 800
 
 /**
  * Renders only the visible rows of a long list, and a few more. All rows must have the same height.
@@ -10,57 +15,26 @@ const usualHeight = 800
  */
 export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: number, threshold = 100, overscan = 6) {
   const scroller = useTemplateRef<HTMLElement>('scroller')
-  const scrolled = ref(0)
-  const height = ref(usualHeight)
-  let frame = 0
-
-  /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
-  const readOffset = () => {
-    const list = scroller.value
-    scrolled.value = list ? list.scrollTop + Math.max(0, -list.getBoundingClientRect().top) : 0
-  }
-  const measure = () => {
-    height.value = Math.min(scroller.value?.clientHeight || usualHeight, window.innerHeight || usualHeight)
-  }
-  useEventListener(window, 'resize', measure)
-  useEventListener(document, 'scroll', ({ target }) => {
-    if (target instanceof Element && target !== scroller.value && target.contains(scroller.value)) onScroll()
-  }, { capture: true, passive: true })
-  // In a sheet, the list is created again each time it opens.
-  watch(scroller, () => {
-    measure()
-    readOffset()
-  })
-  onBeforeUnmount(() => cancelAnimationFrame(frame))
-
-  function onScroll() {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0
-      const row = document.activeElement
-      const isReachedByKey = row?.matches(':focus-visible')
-      readOffset()
-      if (isReachedByKey) keepKeys(row)
-    })
-  }
-
-  /** Focuses the list if the focused row was removed by scrolling, so that the scroll keys keep working. */
-  async function keepKeys(row: Element | null) {
-    await nextTick()
-    if (!scroller.value || row?.isConnected) return
-    scroller.value.tabIndex = -1
-    scroller.value.focus({ preventScroll: true })
-  }
+  const { scrollTop, visibleHeight, onScroll } = useScrollPosition(scroller)
 
   const virtual = computed(() => toValue(count) > threshold)
 
   /** Scroll position, limited to the end of a list that has just become shorter. */
-  const top = () => Math.min(scrolled.value, Math.max(0, toValue(count) * rowHeight - height.value))
+  function visibleTop() {
+    const maxScrollTop = Math.max(0, toValue(count) * rowHeight - visibleHeight.value)
+    return Math.min(scrollTop.value, maxScrollTop)
+  }
 
   // Separate numbers, so that scrolling within a row doesn't render again.
-  const start = computed(() => virtual.value ? Math.max(0, Math.floor(top() / rowHeight) - overscan) : 0)
-  const end = computed(() => virtual.value
-    ? Math.min(toValue(count), Math.ceil((top() + height.value) / rowHeight) + overscan)
-    : toValue(count))
+  const start = computed(() => {
+    if (!virtual.value) return 0
+    return Math.max(0, Math.floor(visibleTop() / rowHeight) - overscan)
+  })
+  const end = computed(() => {
+    if (!virtual.value) return toValue(count)
+    const visibleBottom = visibleTop() + visibleHeight.value
+    return Math.min(toValue(count), Math.ceil(visibleBottom / rowHeight) + overscan)
+  })
   const range = computed(() => ({
     start: start.value,
     end: end.value,
@@ -69,4 +43,51 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   }))
 
   return { scroller, onScroll, range, virtual }
+}
+
+/** Measures the visible part of a list, at most once per frame while it is scrolled. */
+function useScrollPosition(list: ListElement) {
+  const scrollTop = ref(0)
+  const visibleHeight = ref(defaultHeight)
+  let frame = 0
+
+  /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
+  function readScrollTop() {
+    const element = list.value
+    scrollTop.value = element ? element.scrollTop + Math.max(0, -element.getBoundingClientRect().top) : 0
+  }
+  function readHeight() {
+    visibleHeight.value = Math.min(list.value?.clientHeight || defaultHeight, window.innerHeight || defaultHeight)
+  }
+  useEventListener(window, 'resize', readHeight)
+  useEventListener(document, 'scroll', ({ target }) => {
+    const isPageAroundList = target instanceof Element && target !== list.value && target.contains(list.value)
+    if (isPageAroundList) onScroll()
+  }, { capture: true, passive: true })
+  // In a sheet, the list is created again each time it opens.
+  watch(list, () => {
+    readHeight()
+    readScrollTop()
+  })
+  onBeforeUnmount(() => cancelAnimationFrame(frame))
+
+  function onScroll() {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      const focusedRow = document.activeElement
+      const isFocusedByKeyboard = focusedRow?.matches(':focus-visible')
+      readScrollTop()
+      if (isFocusedByKeyboard) void focusListIfRemoved(focusedRow, list)
+    })
+  }
+
+  return { scrollTop, visibleHeight, onScroll }
+}
+
+/** Focuses the list if the focused row was removed by scrolling, so that the scroll keys keep working. */
+async function focusListIfRemoved(row: Element | null, list: ListElement) {
+  await nextTick()
+  if (!list.value || row?.isConnected) return
+  list.value.tabIndex = -1
+  list.value.focus({ preventScroll: true })
 }

@@ -1,5 +1,5 @@
-const inRow: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 }
-const inList: typeof inRow = { ...inRow, ArrowDown: 1, ArrowUp: -1 }
+const tabSteps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 }
+const radioSteps: typeof tabSteps = { ...tabSteps, ArrowDown: 1, ArrowUp: -1 }
 
 /**
  * Moves the focus with the arrow keys between radio buttons or tabs, without selecting them. For tabs, only left and
@@ -8,10 +8,12 @@ const inList: typeof inRow = { ...inRow, ArrowDown: 1, ArrowUp: -1 }
 export function moveFocusWithArrows(event: KeyboardEvent) {
   const group = event.currentTarget
   if (!(group instanceof HTMLElement)) return
-  const step = (group.getAttribute('role') === 'tablist' ? inRow : inList)[event.key]
+  const steps = group.getAttribute('role') === 'tablist' ? tabSteps : radioSteps
+  const step = steps[event.key]
   const choices = [...group.querySelectorAll<HTMLElement>('[role="radio"], [role="tab"]')]
-  const from = choices.findIndex(choice => choice === document.activeElement)
-  if (!step || from < 0) return
+  const focusedIndex = choices.findIndex(choice => choice === document.activeElement)
+  if (!step || focusedIndex < 0) return
   event.preventDefault()
-  choices.at((from + step) % choices.length)?.focus()
+  const nextIndex = (focusedIndex + step + choices.length) % choices.length
+  choices[nextIndex]?.focus()
 }

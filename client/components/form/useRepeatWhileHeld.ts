@@ -1,25 +1,25 @@
 import { onBeforeUnmount } from 'vue'
 
-const firstDelay = 380
-const shortestDelay = 50
-const haste = 0.8
+const firstDelayMs = 380
+const minDelayMs = 50
+const delayFactor = 0.8
 
 /** Calls a function at once and then repeatedly, faster and faster, until it is released. */
-export function useRepeatWhileHeld(act: () => void) {
+export function useRepeatWhileHeld(action: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const release = () => clearTimeout(timer)
 
   function startRepeating() {
     release()
-    act()
-    repeatAfter(firstDelay)
+    action()
+    repeatAfter(firstDelayMs)
   }
 
-  function repeatAfter(delay: number) {
+  function repeatAfter(delayMs: number) {
     timer = setTimeout(() => {
-      act()
-      repeatAfter(Math.max(shortestDelay, delay * haste))
-    }, delay)
+      action()
+      repeatAfter(Math.max(minDelayMs, delayMs * delayFactor))
+    }, delayMs)
   }
 
   onBeforeUnmount(release)

@@ -11,12 +11,14 @@ import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 import { formatCount } from '@/utils/texts/numbers'
 
-const whileMatching = 1000
+const matchingIntervalMs = 1000
 /** Also used while the server is unreachable. */
-const whileRetrying = 5000
+const retryIntervalMs = 5000
 
 const isMatching = (job: ImportJob) => job.status === 'matching'
 const isRetrying = (job: ImportJob) => job.status === 'retrying'
+
+const sleep = (ms: number) => new Promise(resolve => { setTimeout(resolve, ms) })
 
 /** Keeps only the first job of each source. */
 const oneOfEachSource = (jobs: ImportJob[]) =>
@@ -24,13 +26,18 @@ const oneOfEachSource = (jobs: ImportJob[]) =>
 
 /** Adds the books of an import. Retries once if the response is lost, since nothing is added twice. */
 async function commitJob({ id, found, review }: ImportJob): Promise<number> {
-  const send = () => call('POST /imports/:id/commit', { params: { id }, timeoutMs: longTimeoutMs })
-  const { added, updated } = await send().catch(async error => {
+  const sendCommit = async () => {
+    const { added, updated } = await call('POST /imports/:id/commit', { params: { id }, timeoutMs: longTimeoutMs })
+    return added + updated
+  }
+  try {
+    return await sendCommit()
+  } catch (error) {
     if (!isNetworkError(error)) throw error
-    const rest = await send()
-    return rest.added + rest.updated ? rest : { added: importAddCount(found, review), updated: 0 }
-  })
-  return added + updated
+    const remainingCount = await sendCommit()
+    const hadArrived = remainingCount === 0
+    return hadArrived ? importAddCount(found, review) : remainingCount
+  }
 }
 
 /** Uploads import files, follows their progress and adds the books. */
@@ -61,79 +68,96 @@ export function useImports() {
 
   const addJob = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
   /** Updates a job, unless another file has replaced it meanwhile. */
-  const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) addJob(job) }
+  const updateJob = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) addJob(job) }
 
-  /** Starts following the jobs again, and ignores pending responses of the previous round. */
-  const takeOver = latestOnly()
+  const startFollowing = latestOnly()
+  /** Ignores pending responses about the jobs. */
+  const stopFollowing = () => { startFollowing() }
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
   /** Polls the jobs until they are done. Continues after a lost connection, and reports it once. */
   async function follow() {
-    const isNewest = takeOver()
+    const isNewest = startFollowing()
     const isFollowing = () => isShown && isNewest()
-    let isLost = false
+    let isOffline = false
     while (isFollowing()) {
-      const open = jobs.value.filter(job => isMatching(job) || isRetrying(job))
-      if (open.length === 0) return
-      const urgent = open.some(isMatching)
-      let [isFound, arrived] = [false, 0]
-      await new Promise(resolve => { setTimeout(resolve, urgent && !isLost ? whileMatching : whileRetrying) })
+      const openJobs = jobs.value.filter(job => isMatching(job) || isRetrying(job))
+      if (openJobs.length === 0) return
+      const isReaderWaiting = openJobs.some(isMatching)
+      await sleep(isReaderWaiting && !isOffline ? matchingIntervalMs : retryIntervalMs)
       try {
-        for (const before of open) {
-          if (!isFollowing()) return
-          const job = await call('GET /imports/:id', { params: { id: before.id } })
-          if (isFollowing()) renew(job)
-          isFound ||= isRetrying(before) && job.status === 'ready'
-          arrived += before.total - job.total
-        }
-        isLost = false
-        checkedAt.value = new Date()
-        if (!isFollowing()) return
-        // The server has added the rest of an earlier import.
-        if (arrived > 0) showAddedToast(arrived)
-        if (isFound || arrived > 0) return void changedElsewhere.trigger()
+        const changes = await reloadJobs(openJobs, isFollowing)
+        isOffline = false
+        if (!changes || !isFollowing()) return
+        if (changes.addedCount > 0) showAddedToast(changes.addedCount)
+        if (changes.hasFinishedRetry || changes.addedCount > 0) return void changedElsewhere.trigger()
       } catch (error) {
         if (!isFollowing()) return
-        // Another device has replaced the file.
-        if (isNotFound(error)) return void load()
-        if (urgent && !isLost) ui.apiError(error)
-        isLost = true
+        const isReplacedOnOtherDevice = isNotFound(error)
+        if (isReplacedOnOtherDevice) return void load()
+        if (isReaderWaiting && !isOffline) ui.apiError(error)
+        isOffline = true
       }
     }
   }
 
-  /** Import that may have been added, although no response has arrived. */
-  let unclear: ImportJob | null = null
+  /** Returns what the server has done meanwhile with the rest of earlier imports, or null if following has ended. */
+  async function reloadJobs(openJobs: ImportJob[], isFollowing: () => boolean) {
+    let hasFinishedRetry = false
+    let addedCount = 0
+    for (const before of openJobs) {
+      if (!isFollowing()) return null
+      const job = await call('GET /imports/:id', { params: { id: before.id } })
+      if (isFollowing()) updateJob(job)
+      hasFinishedRetry ||= isRetrying(before) && job.status === 'ready'
+      addedCount += before.total - job.total
+    }
+    checkedAt.value = new Date()
+    return { hasFinishedRetry, addedCount }
+  }
 
-  /** Reports a lost import as added if the server no longer lists it. */
-  function clearUp(stored: ImportJob[]) {
-    const job = unclear
-    unclear = null
-    if (job && !stored.some(({ id }) => id === job.id)) showAddedToast(importAddCount(job.found, job.review))
+  /** Import that may have been added, although no response has arrived. */
+  let unclearJob: ImportJob | null = null
+
+  async function commitOrMarkUnclear(job: ImportJob): Promise<number> {
+    try {
+      return await commitJob(job)
+    } catch (error) {
+      if (isNetworkError(error)) unclearJob = job
+      throw error
+    }
+  }
+
+  /** Reports an unclear import as added if the server no longer lists it. */
+  function reportUnclearJob(storedJobs: ImportJob[]) {
+    const job = unclearJob
+    unclearJob = null
+    const wasAdded = job && !storedJobs.some(({ id }) => id === job.id)
+    if (wasAdded) showAddedToast(importAddCount(job.found, job.review))
   }
 
   /** Loads the imports, and keeps files that were uploaded meanwhile. */
-  async function load(committed: string[] = []) {
-    const before = jobs.value.map(({ id }) => id)
-    const answer = await call('GET /imports').catch(ignoreApiError)
-    if (answer) clearUp(answer)
-    const stored = answer ?? jobs.value.filter(({ id }) => !committed.includes(id))
-    const isNew = (job: ImportJob) => !before.includes(job.id)
-    jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
+  async function load(committedIds: string[] = []) {
+    const idsBefore = jobs.value.map(({ id }) => id)
+    const loadedJobs = await call('GET /imports').catch(ignoreApiError)
+    if (loadedJobs) reportUnclearJob(loadedJobs)
+    const storedJobs = loadedJobs ?? jobs.value.filter(({ id }) => !committedIds.includes(id))
+    const uploadedMeanwhile = jobs.value.filter(({ id }) => !idsBefore.includes(id))
+    jobs.value = oneOfEachSource([...uploadedMeanwhile, ...storedJobs])
     void follow()
   }
 
   async function upload(source: ImportSource, csv: string) {
-    const refuse = () => ui.toast('import.notExport', 'error', { source: t(`import.${source}`) })
-    if (!looksLikeExport(csv, source)) return refuse()
+    const showWrongFile = () => ui.toast('import.notExport', 'error', { source: t(`import.${source}`) })
+    if (!looksLikeExport(csv, source)) return showWrongFile()
     uploading.value = source
     try {
       addJob(await call('POST /imports', { body: { source, csv } }))
       void follow()
     } catch (error) {
-      // The server checks the columns.
-      if (error instanceof ApiError && error.code === 'invalid_body') refuse()
+      const hasWrongColumns = error instanceof ApiError && error.code === 'invalid_body'
+      if (hasWrongColumns) showWrongFile()
       else ui.apiError(error)
     } finally {
       uploading.value = null
@@ -142,10 +166,10 @@ export function useImports() {
 
   async function retry() {
     retrying.value = true
-    takeOver()
+    stopFollowing()
     try {
       for (const { id } of jobs.value.filter(isRetrying)) {
-        renew(await call('POST /imports/:id/retry', { params: { id } }))
+        updateJob(await call('POST /imports/:id/retry', { params: { id } }))
       }
       checkedAt.value = new Date()
     } catch (error) {
@@ -159,16 +183,14 @@ export function useImports() {
   /** Adds the books that were found. Returns how many have changed, or null after an error. */
   async function commit(): Promise<number | null> {
     committing.value = true
-    takeOver()
-    const committed: string[] = []
+    stopFollowing()
+    const committedIds: string[] = []
     try {
       let count = 0
-      for (const job of jobs.value.filter(each => each.status === 'ready' || isRetrying(each))) {
-        count += await commitJob(job).catch(error => {
-          if (isNetworkError(error)) unclear = job
-          throw error
-        })
-        committed.push(job.id)
+      const matchedJobs = jobs.value.filter(job => job.status === 'ready' || isRetrying(job))
+      for (const job of matchedJobs) {
+        count += await commitOrMarkUnclear(job)
+        committedIds.push(job.id)
       }
       return count
     } catch (error) {
@@ -178,7 +200,7 @@ export function useImports() {
       void booksChanged.trigger()
       void booksImported.trigger()
       // Reload in the background, so that added books aren't offered again.
-      void load(committed).then(() => { committing.value = false })
+      void load(committedIds).then(() => { committing.value = false })
     }
   }
 
