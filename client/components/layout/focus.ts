@@ -4,33 +4,38 @@ import { isPage, modalStack } from '@/stores/modals'
 /** Focuses the heading of a page for screen readers and keyboards, unless something on it already has the focus. */
 export async function focusPageHeading() {
   await nextTick()
-  const overlay = modalStack.at(-1)
-  // An open overlay keeps the focus.
-  if (overlay && !isPage(overlay)) return
+  const topOverlay = modalStack.at(-1)
+  const isBehindOverlay = topOverlay && !isPage(topOverlay)
+  if (isBehindOverlay) return
   const focused = document.activeElement
-  if (focused && !focused.matches('body, main') && !focused.closest('[inert]')) return
+  const hasFocusedContent = focused && !focused.matches('body, main') && !focused.closest('[inert]')
+  if (hasFocusedContent) return
 
   const page = document.querySelector<HTMLElement>('main:not([inert], [inert] *)')
-  if (!page || focusNameOf(page)) return
-  focusQuietly(page)
-  waitForName(page)
+  if (!page) return
+  const hasHeading = focusHeadingIn(page)
+  if (hasHeading) return
+  focusWithoutScrolling(page)
+  focusHeadingOnceLoaded(page)
 }
 
-function focusNameOf(page: HTMLElement): boolean {
-  const name = page.querySelector('h1')
-  if (name) focusQuietly(name)
-  return !!name
+/** Returns false if the page has no heading yet. */
+function focusHeadingIn(page: HTMLElement): boolean {
+  const heading = page.querySelector('h1')
+  if (heading) focusWithoutScrolling(heading)
+  return !!heading
 }
 
-function focusQuietly(element: HTMLElement) {
+function focusWithoutScrolling(element: HTMLElement) {
   element.tabIndex = -1
   element.focus({ preventScroll: true })
 }
 
-/** Focuses the heading as soon as it exists, since some titles have to load first. */
-function waitForName(page: HTMLElement) {
+/** Focuses the heading when it appears, unless the reader has moved the focus meanwhile. */
+function focusHeadingOnceLoaded(page: HTMLElement) {
   const observer = new MutationObserver(() => {
-    if (document.activeElement !== page || focusNameOf(page)) observer.disconnect()
+    const hasFocusMoved = document.activeElement !== page
+    if (hasFocusMoved || focusHeadingIn(page)) observer.disconnect()
   })
   observer.observe(page, { childList: true, subtree: true })
 }
@@ -43,13 +48,16 @@ export function focusIfLost(next: HTMLOrSVGElement | null | undefined) {
 /** Moves the focus to the panel beside a list if it was opened by keyboard. Escape returns it. */
 export function focusSidePanel({ detail }: MouseEvent) {
   const opener = document.activeElement
-  // Clicks with a pointer don't need this.
-  if (detail > 0 || !(opener instanceof HTMLElement)) return
+  const isPointerClick = detail > 0
+  if (isPointerClick || !(opener instanceof HTMLElement)) return
   requestAnimationFrame(() => {
     const panel = document.querySelector<HTMLElement>('main:not([inert]) [data-beside]')
     if (!panel) return
-    focusQuietly(panel)
-    panel.onkeydown = ({ key }) => { if (key === 'Escape' && !modalStack.length) opener.focus() }
+    focusWithoutScrolling(panel)
+    panel.onkeydown = ({ key }) => {
+      const isOverlayOpen = modalStack.length > 0
+      if (key === 'Escape' && !isOverlayOpen) opener.focus()
+    }
   })
 }
 
@@ -73,7 +81,8 @@ export function useFocusNeighbourAfter(item: Readonly<Ref<HTMLElement | null>>) 
   })
   onUnmounted(() => {
     if (!hadFocus) return
-    if (neighbour?.isConnected) focusIfLost(neighbour.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
-    else void focusPageHeading()
+    const isLastItem = !neighbour?.isConnected
+    if (isLastItem) void focusPageHeading()
+    else focusIfLost(neighbour?.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
   })
 }

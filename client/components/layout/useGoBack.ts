@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import { backTarget } from './backTarget'
 
 /** Maximum milliseconds between the presses of a double tap. */
-const doubleTap = 500
+const doubleTapMs = 500
 
 /** Returns a function that leaves the page, so that the browser's back button doesn't return to it. */
 export function useGoBack() {
@@ -11,12 +11,13 @@ export function useGoBack() {
   const page = getCurrentScope()
   let pressedAt = -Infinity
 
-  return (to?: string) => {
-    // A double tap leaves only this page.
-    if (!page?.active || performance.now() - pressedAt < doubleTap) return
+  return (target?: string) => {
+    const isDoubleTap = performance.now() - pressedAt < doubleTapMs
+    if (isDoubleTap || !page?.active) return
     pressedAt = performance.now()
-    const target = backTarget(router.options.history.state.back, to)
-    if (target === null) router.back()
-    else void router.replace(target)
+    const previousPage = router.options.history.state.back
+    const replacement = backTarget(previousPage, target)
+    if (replacement === null) router.back()
+    else void router.replace(replacement)
   }
 }

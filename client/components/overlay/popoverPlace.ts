@@ -18,14 +18,17 @@ export interface PopoverPlace {
 }
 
 export function popoverPlace({ anchor, width, height, window }: Room): PopoverPlace {
-  const below = window.height - anchor.bottom
-  const goesBelow = gap + height <= below - gap || anchor.top < below
-  const alignsRight = anchor.left + width > window.width - margin
-  return {
-    ...goesBelow ? { top: anchor.bottom + gap } : { bottom: window.height - anchor.top + gap },
-    ...alignsRight
-      ? { right: Math.max(margin, window.width - anchor.right) }
-      : { left: Math.max(margin, anchor.left) },
-    origin: `${goesBelow ? 'top' : 'bottom'} ${alignsRight ? 'right' : 'left'}`,
-  }
+  const roomBelow = window.height - anchor.bottom
+  const fitsBelow = gap + height <= roomBelow - gap
+  const hasMoreRoomBelow = roomBelow > anchor.top
+  const opensBelow = fitsBelow || hasMoreRoomBelow
+  const vertical = opensBelow ? { top: anchor.bottom + gap } : { bottom: window.height - anchor.top + gap }
+
+  const reachesRightEdge = anchor.left + width > window.width - margin
+  const horizontal = reachesRightEdge
+    ? { right: Math.max(margin, window.width - anchor.right) }
+    : { left: Math.max(margin, anchor.left) }
+
+  const origin = `${opensBelow ? 'top' : 'bottom'} ${reachesRightEdge ? 'right' : 'left'}`
+  return { ...vertical, ...horizontal, origin }
 }

@@ -1,16 +1,17 @@
 import type { Ref } from 'vue'
 
-const slack = 6
-const farEnough = 90
+/** Movement in pixels after which a touch drags the sheet. */
+const minDragDistance = 6
+const closingDistance = 90
 /** Pixels per millisecond. */
-const fastEnough = 0.6
+const closingSpeed = 0.6
 
 interface Drag {
   startY: number
   offset: number
   movedAt: number
   speed: number
-  begun: boolean
+  hasBegun: boolean
 }
 
 interface DragOptions {
@@ -26,61 +27,68 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
   let frame = 0
 
   function press(y: number, time: number) {
-    drag = { startY: y, offset: 0, movedAt: time, speed: 0, begun: false }
+    drag = { startY: y, offset: 0, movedAt: time, speed: 0, hasBegun: false }
     if (sheet.value) sheet.value.style.willChange = 'transform'
   }
 
   /** Returns whether the sheet follows the finger. */
   function move(y: number, time: number): boolean {
     if (!drag || !sheet.value) return false
-    const way = y - drag.startY
-    if (!drag.begun) {
-      // An upward movement scrolls the content.
-      if (way < -slack) letGo()
-      if (way < slack) return false
-      drag.begun = true
+    const distance = y - drag.startY
+    if (!drag.hasBegun) {
+      const isScrollingContent = distance < -minDragDistance
+      if (isScrollingContent) endDrag()
+      if (distance < minDragDistance) return false
+      drag.hasBegun = true
       sheet.value.style.transition = 'none'
     }
-    const offset = Math.max(0, way)
+    const offset = Math.max(0, distance)
     drag.speed = (offset - drag.offset) / Math.max(1, time - drag.movedAt)
     drag.offset = offset
     drag.movedAt = time
-    frame ||= requestAnimationFrame(follow)
+    frame ||= requestAnimationFrame(showOffset)
     return true
   }
 
-  function follow() {
+  function showOffset() {
     frame = 0
     if (drag && sheet.value) sheet.value.style.transform = `translateY(${drag.offset}px)`
   }
 
-  function letGo() {
-    const dropped = drag
+  /** Returns the drag that has ended. */
+  function endDrag() {
+    const endedDrag = drag
     drag = null
     cancelAnimationFrame(frame)
     frame = 0
     if (sheet.value) sheet.value.style.willChange = ''
-    return dropped
+    return endedDrag
   }
 
   function release() {
     const element = sheet.value
-    const dropped = letGo()
-    if (!element || !dropped?.begun) return
-    if (dropped.offset > farEnough || dropped.speed > fastEnough) {
-      element.style.transition = 'transform .18s var(--leave)'
-      element.style.transform = 'translateY(100%)'
-      setTimeout(close, 120)
-    } else {
-      element.style.transition = 'transform .2s var(--settle)'
-      element.style.transform = ''
-      setTimeout(() => { if (!element.style.transform) element.style.transition = '' }, 220)
-    }
+    const endedDrag = endDrag()
+    if (!element || !endedDrag?.hasBegun) return
+    const shouldClose = endedDrag.offset > closingDistance || endedDrag.speed > closingSpeed
+    if (shouldClose) slideOut(element)
+    else slideBack(element)
+  }
+
+  function slideOut(element: HTMLElement) {
+    element.style.transition = 'transform .18s var(--leave)'
+    element.style.transform = 'translateY(100%)'
+    setTimeout(close, 120)
+  }
+
+  function slideBack(element: HTMLElement) {
+    element.style.transition = 'transform .2s var(--settle)'
+    element.style.transform = ''
+    setTimeout(() => { if (!element.style.transform) element.style.transition = '' }, 220)
   }
 
   /** Ends dragging if the sheet changes its form meanwhile. */
   function reset() {
-    letGo()
+    endDrag()
     if (sheet.value) Object.assign(sheet.value.style, { transform: '', transition: '' })
   }
 
@@ -88,8 +96,8 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
     reset,
     touches: {
       touchstartPassive(event: TouchEvent) {
-        if (drag?.begun) return
-        letGo()
+        if (drag?.hasBegun) return
+        endDrag()
         const [finger, another] = event.touches
         const target = event.target as Element
         if (!finger || another || !mayStart(target)) return

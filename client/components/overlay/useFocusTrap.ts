@@ -5,7 +5,7 @@ import { lastTriggerElement } from './lastTrigger'
 
 const controls = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])'
 const textFields = 'input, textarea'
-const choice = ':is([aria-selected="true"], [aria-checked="true"])'
+const selectedChoice = ':is([aria-selected="true"], [aria-checked="true"])'
 
 interface Overlay {
   element: Readonly<Ref<HTMLElement | null>>
@@ -22,35 +22,42 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
 
   watch(isOpen, open => {
     if (open) opener = focusedElement()
-    else giveBack()
+    else returnFocus()
   }, { immediate: true })
-  onBeforeUnmount(giveBack)
+  onBeforeUnmount(returnFocus)
 
   watch(element, dialog => {
     if (!dialog || dialog.contains(document.activeElement)) return
     // The previous dialog may have returned the focus only now.
     opener = focusedElement() ?? opener
-    const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
-    start.focus({ preventScroll: true })
-    // Scroll only to an autofocus or selected control. Other dialogs start at their top.
-    if (!start.matches(`[autofocus], ${choice}`)) return
-    // The dialog is still moving into view, so scroll only its content, not the page.
-    const hidden = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
-    if (hidden > 0) dialog.scrollTop += hidden + dialog.clientHeight / 2
+    focusFirstIn(dialog)
   }, { flush: 'post' })
 
   useTabTrap({ element, isTop })
 
-  function giveBack() {
-    const focused = document.activeElement
+  function returnFocus() {
     if (opener?.isConnected) opener.focus({ preventScroll: true })
-    else if (focused instanceof HTMLElement && element.value?.contains(focused)) {
-      // The opener is unknown or no longer exists.
-      focused.blur()
-      void focusPageHeading()
-    }
+    else if (element.value) moveFocusToPage(element.value)
     opener = null
   }
+}
+
+/** Focuses the page heading instead of the opener, which is unknown or no longer exists. */
+function moveFocusToPage(dialog: HTMLElement) {
+  const focused = document.activeElement
+  if (!(focused instanceof HTMLElement) || !dialog.contains(focused)) return
+  focused.blur()
+  void focusPageHeading()
+}
+
+function focusFirstIn(dialog: HTMLElement) {
+  const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? firstFocusIn(dialog)
+  start.focus({ preventScroll: true })
+  // Scroll only to an autofocus or selected control. Other dialogs start at their top.
+  if (!start.matches(`[autofocus], ${selectedChoice}`)) return
+  // The dialog is still moving into view, so scroll only its content, not the page.
+  const hiddenHeight = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
+  if (hiddenHeight > 0) dialog.scrollTop += hiddenHeight + dialog.clientHeight / 2
 }
 
 /** Keeps Tab within the topmost overlay. */
@@ -58,11 +65,13 @@ export function useTabTrap({ element, isTop }: Overlay) {
   useEventListener(window, 'keydown', event => {
     const dialog = element.value
     if (event.key !== 'Tab' || !dialog || !isTop()) return
-    const stops = stopsIn(dialog)
-    const [end, otherEnd] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+    const stops = tabStopsIn(dialog)
+    const [firstStop, lastStop] = [stops[0], stops.at(-1)]
+    const [end, otherEnd] = event.shiftKey ? [firstStop, lastStop] : [lastStop, firstStop]
     const focused = document.activeElement
-    const staysInside = dialog.contains(focused) && !isSameStop(focused, end) && !(event.shiftKey && focused === dialog)
-    if (end && staysInside) return
+    const isAtEnd = isSameStop(focused, end) || (event.shiftKey && focused === dialog)
+    const staysInside = !!end && dialog.contains(focused) && !isAtEnd
+    if (staysInside) return
     event.preventDefault()
     const next = otherEnd ?? dialog
     next.focus() // This also scrolls to it in a long dialog.
@@ -70,12 +79,12 @@ export function useTabTrap({ element, isTop }: Overlay) {
 }
 
 /** Returns the element to focus first, where an accidental key press does no harm. */
-function startOf(dialog: HTMLElement): HTMLElement {
-  const first = stopsIn(dialog).find(stop => !stop.matches('[data-removes]'))
+function firstFocusIn(dialog: HTMLElement): HTMLElement {
+  const firstStop = tabStopsIn(dialog).find(stop => !stop.matches('[data-removes]'))
   // Don't focus text fields, since the on-screen keyboard would cover the dialog.
-  if (!first || first.matches(textFields)) return dialog
-  const choices = first.closest('[role="tablist"], [role="radiogroup"]')
-  return choices?.querySelector<HTMLElement>(choice) ?? first
+  if (!firstStop || firstStop.matches(textFields)) return dialog
+  const choices = firstStop.closest('[role="tablist"], [role="radiogroup"]')
+  return choices?.querySelector<HTMLElement>(selectedChoice) ?? firstStop
 }
 
 /** Name of the radio group of an element. Tab stops only once in each group. */
@@ -85,10 +94,12 @@ const radioGroup = (element: Element | null | undefined) =>
 const isSameStop = (one: Element | null, other: Element | undefined) =>
   one === other || (radioGroup(one) !== undefined && radioGroup(one) === radioGroup(other))
 
-function stopsIn(dialog: HTMLElement): HTMLElement[] {
-  const chosen = new Set([...dialog.querySelectorAll('[type=radio]:checked')].map(radioGroup))
-  return [...dialog.querySelectorAll<HTMLElement>(controls)].filter(stop =>
-    (stop.checkVisibility?.() ?? true) && (stop.matches(':checked') || !chosen.has(radioGroup(stop))))
+function tabStopsIn(dialog: HTMLElement): HTMLElement[] {
+  const groupsWithChoice = new Set([...dialog.querySelectorAll('[type=radio]:checked')].map(radioGroup))
+  return [...dialog.querySelectorAll<HTMLElement>(controls)].filter(control => {
+    const isVisible = control.checkVisibility?.() ?? true
+    return isVisible && (control.matches(':checked') || !groupsWithChoice.has(radioGroup(control)))
+  })
 }
 
 /** Returns the focused element, or the last used control, since some browsers don't focus pressed buttons. */

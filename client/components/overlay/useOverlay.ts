@@ -3,7 +3,7 @@ import { onBeforeUnmount, ref, watch } from 'vue'
 import { isTopModal, popModal, pushModal, type OverlayToken } from '@/stores/modals'
 
 /** Milliseconds after opening in which a press outside still belongs to the touch that opened the overlay. */
-const openingTouch = 400
+const openingTouchMs = 400
 
 /** Puts an open overlay above the others. Escape closes only the topmost one. */
 export function useOverlay(isOpen: () => boolean, close: () => void, isPage = false) {
@@ -28,7 +28,7 @@ export function useOverlay(isOpen: () => boolean, close: () => void, isPage = fa
   })
 
   function closeOnOutsideClick({ timeStamp }: MouseEvent) {
-    if (timeStamp - openedAt > openingTouch) close()
+    if (timeStamp - openedAt > openingTouchMs) close()
   }
 
   return { layer, isTop, closeOnOutsideClick }

@@ -1,10 +1,11 @@
 import { ref, type Ref } from 'vue'
 
-const slack = 8
+/** Movement in pixels after which a touch is a swipe. */
+const minSwipeDistance = 8
 /** Share of the panel's width. */
-const farEnough = 0.3
+const closingDistance = 0.3
 /** Pixels per millisecond. */
-const fastEnough = 0.5
+const closingSpeed = 0.5
 
 interface Swipe {
   /** Other fingers are ignored. */
@@ -13,7 +14,7 @@ interface Swipe {
   startY: number
   movedAt: number
   speed: number
-  begun: boolean
+  hasBegun: boolean
 }
 
 interface SwipeOptions {
@@ -28,12 +29,34 @@ export function useSwipeToClose({ panel, mayStart, close }: SwipeOptions) {
   const offset = ref(0)
   let swipe: Swipe | null = null
 
+  function press(event: PointerEvent) {
+    if (event.pointerType === 'mouse' || swipe?.hasBegun || !mayStart(event.target as Element)) return
+    const { pointerId, clientX: startX, clientY: startY, timeStamp: movedAt } = event
+    swipe = { pointerId, startX, startY, movedAt, speed: 0, hasBegun: false }
+  }
+
+  function move({ pointerId, clientX, clientY, timeStamp }: PointerEvent) {
+    if (!swipe || pointerId !== swipe.pointerId) return
+    const distance = clientX - swipe.startX
+    if (!swipe.hasBegun) {
+      const isVertical = Math.abs(distance) < Math.abs(clientY - swipe.startY)
+      if (Math.abs(distance) < minSwipeDistance || isVertical) return
+      swipe.hasBegun = true
+      panel.value?.setPointerCapture(pointerId)
+    }
+    const newOffset = Math.max(0, distance)
+    swipe.speed = (newOffset - offset.value) / Math.max(1, timeStamp - swipe.movedAt)
+    swipe.movedAt = timeStamp
+    offset.value = newOffset
+  }
+
   function release({ pointerId }: PointerEvent) {
     if (!swipe || pointerId !== swipe.pointerId) return
-    const dropped = swipe
+    const { hasBegun, speed } = swipe
     swipe = null
-    if (!dropped.begun || !panel.value) return
-    if (offset.value > farEnough * panel.value.offsetWidth || dropped.speed > fastEnough) close()
+    if (!hasBegun || !panel.value) return
+    const shouldClose = offset.value > closingDistance * panel.value.offsetWidth || speed > closingSpeed
+    if (shouldClose) close()
     else offset.value = 0
   }
 
@@ -42,31 +65,6 @@ export function useSwipeToClose({ panel, mayStart, close }: SwipeOptions) {
     offset.value = 0
   }
 
-  return {
-    offset,
-    reset,
-    touches: {
-      pointerdown(event: PointerEvent) {
-        if (event.pointerType === 'mouse' || swipe?.begun || !mayStart(event.target as Element)) return
-        const { pointerId, clientX: startX, clientY: startY, timeStamp: movedAt } = event
-        swipe = { pointerId, startX, startY, movedAt, speed: 0, begun: false }
-      },
-      pointermove(event: PointerEvent) {
-        if (!swipe || event.pointerId !== swipe.pointerId) return
-        const way = event.clientX - swipe.startX
-        if (!swipe.begun) {
-          const isVertical = Math.abs(way) < Math.abs(event.clientY - swipe.startY)
-          if (Math.abs(way) < slack || isVertical) return
-          swipe.begun = true
-          panel.value?.setPointerCapture(event.pointerId)
-        }
-        const next = Math.max(0, way)
-        swipe.speed = (next - offset.value) / Math.max(1, event.timeStamp - swipe.movedAt)
-        swipe.movedAt = event.timeStamp
-        offset.value = next
-      },
-      pointerup: release,
-      pointercancel: release,
-    },
-  }
+  const touches = { pointerdown: press, pointermove: move, pointerup: release, pointercancel: release }
+  return { offset, reset, touches }
 }

@@ -49,7 +49,8 @@ const leaves: LeafColours[] = [
 /** Returns the particles of a season, which are always the same. Changing the order of random calls changes them. */
 export function seasonParticles(season: Season, density: Density): Particle[] {
   const count = counts[density][season]
-  const random = mulberry32(season.length * 977 + count)
+  const seed = season.length * 977 + count
+  const random = mulberry32(seed)
   if (season === 'summer') {
     return lanterns.slice(0, count).map(lantern => ({ ...lantern, fall: 3.2 + random() * 2, delay: -random() * 5 }))
   }
@@ -57,13 +58,14 @@ export function seasonParticles(season: Season, density: Density): Particle[] {
     const left = Math.round(4 + random() * 90)
     const fallSeconds = 9.5 + random() * 6.3
     const delay = -random() * fallSeconds
-    return { left, fall: fallSeconds, delay, ...falling[season](index, random) }
+    const look = fallingParticle[season](index, random)
+    return { left, fall: fallSeconds, delay, ...look }
   })
 }
 
 type Look = Omit<Particle, 'left' | 'fall' | 'delay'>
 
-const falling: Record<Exclude<Season, 'summer'>, (index: number, random: () => number) => Look> = {
+const fallingParticle: Record<Exclude<Season, 'summer'>, (index: number, random: () => number) => Look> = {
   winter: (index, random) => ({
     ...(index % 3 === 0
       ? { kind: 'dot', size: 3 + Math.round(random() * 2) }

@@ -3,11 +3,11 @@ import type { Colour } from '@contract/records'
 import { svgUrl } from '@/utils/browser/svgUrl'
 
 /** Colours of the sky from top to horizon, of the hills, and of the ground from far to near. */
-const colours: Record<Season, Record<'high' | 'sky' | 'low' | 'hills' | 'far' | 'near', Colour>> = {
-  winter: { high: '#0B0323', sky: '#4D2B58', low: '#D8777A', hills: '#241548', far: '#8C83B4', near: '#A5A8D9' },
-  spring: { high: '#263F73', sky: '#6A6AA4', low: '#DDA3A6', hills: '#4F4B70', far: '#6E7346', near: '#4D5A35' },
-  summer: { high: '#0D2442', sky: '#2F4C64', low: '#E3A765', hills: '#2C3A3A', far: '#4F5A2C', near: '#33391A' },
-  autumn: { high: '#1C0D2D', sky: '#7D3A54', low: '#F69950', hills: '#54242E', far: '#8E5328', near: '#5A2F15' },
+const colours: Record<Season, { sky: [Colour, Colour, Colour], hills: Colour, ground: [Colour, Colour] }> = {
+  winter: { sky: ['#0B0323', '#4D2B58', '#D8777A'], hills: '#241548', ground: ['#8C83B4', '#A5A8D9'] },
+  spring: { sky: ['#263F73', '#6A6AA4', '#DDA3A6'], hills: '#4F4B70', ground: ['#6E7346', '#4D5A35'] },
+  summer: { sky: ['#0D2442', '#2F4C64', '#E3A765'], hills: '#2C3A3A', ground: ['#4F5A2C', '#33391A'] },
+  autumn: { sky: ['#1C0D2D', '#7D3A54', '#F69950'], hills: '#54242E', ground: ['#8E5328', '#5A2F15'] },
 }
 
 const houses = [[330, 930, 1], [530, 900, 1.2], [860, 920, 1.5], [1140, 915, 1.1], [1400, 915, 1.3]]
@@ -17,11 +17,12 @@ const houses = [[330, 930, 1], [530, 900, 1.2], [860, 920, 1.5], [1140, 915, 1.1
 
 /** URL of a simple landscape, shown if the picture of the season can't be loaded. */
 export function seasonPlaceholderUrl(season: Season): string {
-  const { high, sky, low, hills, far, near } = colours[season]
+  const { sky: [skyTop, skyMiddle, horizon], hills, ground: [farGround, nearGround] } = colours[season]
   return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="1800" height="2256">
-    <linearGradient id="sky" x2="0" y2="1"><stop stop-color="${high}"/><stop offset=".22" stop-color="${sky}"/>
-      <stop offset=".38" stop-color="${low}"/></linearGradient>
-    <linearGradient id="ground" x2="0" y2="1"><stop stop-color="${far}"/><stop offset="1" stop-color="${near}"/></linearGradient>
+    <linearGradient id="sky" x2="0" y2="1"><stop stop-color="${skyTop}"/><stop offset=".22" stop-color="${skyMiddle}"/>
+      <stop offset=".38" stop-color="${horizon}"/></linearGradient>
+    <linearGradient id="ground" x2="0" y2="1"><stop stop-color="${farGround}"/>
+      <stop offset="1" stop-color="${nearGround}"/></linearGradient>
     <path fill="url(#sky)" d="M0 0h1800v2256H0z"/>
     <g fill="${hills}"><path opacity=".6" d="M0 860Q250 760 480 830T900 790 1330 820 1800 800V1200H0z"/>${houses}</g>
     <path fill="url(#ground)" d="M0 1060Q500 950 1000 1030T1800 1000V2256H0z"/></svg>`)

@@ -62,14 +62,14 @@ export function gradients(id: string, particles: Particle[]): string {
     + halves.join('')
 }
 
-export function particleShape({ kind, leaf: colours }: Particle, id: string): string {
+export function particleShape({ kind, leaf: leafColours }: Particle, gradient: string): string {
   switch (kind) {
     case 'dot': return `<circle cx="12" cy="12" r="12" fill="${snow}" opacity=".8"/>`
     case 'flake': return flake
-    case 'petal': return petal(id)
-    case 'blossom': return blossom(id)
+    case 'petal': return petal(gradient)
+    case 'blossom': return blossom(gradient)
     case 'star': return `<path d="M12 0c.9 8 4 11.1 12 12-8 .9-11.1 4-12 12-.9-8-4-11.1-12-12C8 11.1 11.1 8 12 0z" fill="${light}"/>`
     case 'glow': return `<circle cx="12" cy="12" r="12" fill="${light}"/>`
-    default: return colours ? leaf(kind, colours, gradientId(id, colours)) : ''
+    default: return leafColours ? leaf(kind, leafColours, gradientId(gradient, leafColours)) : ''
   }
 }

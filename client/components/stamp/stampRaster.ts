@@ -5,23 +5,19 @@ export const stampRasterCache = new Map<string, string>()
 
 /** Device pixel ratio for which the pictures are sharp. */
 const pixelRatio = 3
+/** Id of a text path in `StampDefs`. */
+const definitionId = 'tpT'
 
 /** Converts a stamp to a picture, since its noise filters are slow to paint on phones. */
 export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: number): Promise<string | undefined> {
-  const known = stampRasterCache.get(key)
-  if (known) return known
-  const definitions = document.getElementById('tpT')?.closest('svg')
+  const cachedPicture = stampRasterCache.get(key)
+  if (cachedPicture) return cachedPicture
+  const definitions = document.getElementById(definitionId)?.closest('svg')
   if (!definitions) return undefined
 
   const pixels = size * pixelRatio
-  const copy = stamp.cloneNode(true) as SVGSVGElement
-  copy.removeAttribute('style')
-  copy.setAttribute('width', String(pixels))
-  copy.setAttribute('height', String(pixels))
-  copy.prepend(...definitions.cloneNode(true).childNodes)
-
   const image = new Image()
-  image.src = svgUrl(new XMLSerializer().serializeToString(copy))
+  image.src = svgUrl(serializeStamp(stamp, definitions, pixels))
   await image.decode()
 
   const canvas = document.createElement('canvas')
@@ -29,7 +25,17 @@ export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: nu
   const context = canvas.getContext('2d')
   if (!context) return undefined
   context.drawImage(image, 0, 0, pixels, pixels)
-  const url = canvas.toDataURL('image/png')
-  stampRasterCache.set(key, url)
-  return url
+  const picture = canvas.toDataURL('image/png')
+  stampRasterCache.set(key, picture)
+  return picture
+}
+
+/** Returns the stamp as a complete SVG, with the filters and text paths that it refers to. */
+function serializeStamp(stamp: SVGSVGElement, definitions: SVGSVGElement, pixels: number): string {
+  const copy = stamp.cloneNode(true) as SVGSVGElement
+  copy.removeAttribute('style')
+  copy.setAttribute('width', String(pixels))
+  copy.setAttribute('height', String(pixels))
+  copy.prepend(...definitions.cloneNode(true).childNodes)
+  return new XMLSerializer().serializeToString(copy)
 }

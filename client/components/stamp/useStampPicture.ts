@@ -5,17 +5,18 @@ import { rasterizeStamp, stampRasterCache } from './stampRaster'
 export function useStampPicture(
   key: Ref<string | null>, stamp: Readonly<Ref<SVGSVGElement | null>>, size: () => number,
 ) {
-  const known = () => key.value === null ? undefined : stampRasterCache.get(key.value)
-  const picture = ref(known())
+  const cachedPicture = () => key.value === null ? undefined : stampRasterCache.get(key.value)
+  const picture = ref(cachedPicture())
 
   async function update() {
     const requestedKey = key.value
-    picture.value = known()
+    picture.value = cachedPicture()
     if (requestedKey === null || picture.value) return
     await nextTick() // Wait until the drawing is on the page again.
     if (!stamp.value) return
-    const url = await rasterizeStamp(requestedKey, stamp.value, size()).catch(() => undefined)
-    if (url && key.value === requestedKey) picture.value = url
+    const newPicture = await rasterizeStamp(requestedKey, stamp.value, size()).catch(() => undefined)
+    const isStillRequested = key.value === requestedKey
+    if (newPicture && isStillRequested) picture.value = newPicture
   }
   onMounted(update)
   watch(key, update)
