@@ -2,19 +2,24 @@ import type { Visibility } from '@contract/keys'
 import type { Day, ShelfPrivacy, UserBook } from '@contract/records'
 import { isForOthers } from '@contract/visibility'
 
-const longestExcerpt = 120
+const maxExcerptLength = 120
+/** Shorter texts are cut within a word. */
+const minLengthOfWholeWords = 40
+const firstSentence = /^.+?[.!?…](?=\s|$)/
 
 /** Returns the first sentence of a review, shortened if it is long. Spoilers are never quoted. */
 export function quoteExcerpt(review: string, spoiler: boolean): string | null {
   const text = review.trim().replace(/\s+/g, ' ')
   if (!text || spoiler) return null
-  const sentence = [.../^.+?[.!?…](?=\s|$)/.exec(text)?.[0] ?? text]
-  if (sentence.length <= longestExcerpt) return sentence.join('')
+  const sentence = firstSentence.exec(text)?.[0] ?? text
+  const characters = [...sentence]
+  if (characters.length <= maxExcerptLength) return sentence
 
-  const start = sentence.slice(0, longestExcerpt - 1)
+  const start = characters.slice(0, maxExcerptLength - 1)
   const lastSpace = start.lastIndexOf(' ')
-  const words = lastSpace > 40 ? start.slice(0, lastSpace) : start
-  return `${words.join('').replace(/[ ,;:]+$/, '')}…`
+  const excerpt = lastSpace > minLengthOfWholeWords ? start.slice(0, lastSpace) : start
+  const withoutPunctuation = excerpt.join('').replace(/[ ,;:]+$/, '')
+  return `${withoutPunctuation}…`
 }
 
 /** Number of days from start to finish, including both. */
@@ -32,7 +37,8 @@ export const canShareFinished = (book: Pick<UserBook, 'status' | 'private'>, vis
 export function shelfVisibilities(
   { builtin, custom }: Pick<ShelfPrivacy, 'builtin' | 'custom'>, status: string, shelfId?: string | null,
 ): Visibility[] {
-  return [...builtin, ...custom]
-    .filter(({ key, id }) => key === status || (!!shelfId && (id === shelfId || key === shelfId)))
-    .map(({ effective }) => effective)
+  return [...builtin, ...custom].filter(({ key, id }) => {
+    const isChosenShelf = !!shelfId && (id === shelfId || key === shelfId)
+    return key === status || isChosenShelf
+  }).map(({ effective }) => effective)
 }

@@ -18,14 +18,17 @@ export function usePublicCaseLink() {
   /** Number of failed copies. After one, the address is shown for copying it manually. */
   const copyFailures = ref(0)
 
-  const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
+  const urls = computed(() => {
+    const token = link.value?.active && link.value.token
+    return token ? publicCaseUrls(token) : null
+  })
 
   const load = () => record.load().catch(ui.apiError)
 
-  const { busy, run: send } = useAction(async (on: boolean, done?: MessageKey) => {
-    await record.change({}, () => on ? call('POST /share-link') : call('DELETE /share-link'))
+  const { busy, run: setActive } = useAction(async (isActive: boolean, successMessage?: MessageKey) => {
+    await record.change({}, () => isActive ? call('POST /share-link') : call('DELETE /share-link'))
     copyFailures.value = 0
-    if (done) ui.toast(done, 'info')
+    if (successMessage) ui.toast(successMessage, 'info')
   }, {
     handleError(error) {
       const isNothingPublic = error instanceof ApiError && error.code === 'nothing_public'
@@ -36,9 +39,9 @@ export function usePublicCaseLink() {
 
   const active = computed({
     get: () => link.value?.active ?? false,
-    set: on => { void send(on) },
+    set: isActive => { void setActive(isActive) },
   })
-  const renew = () => send(true, 'sharecase.link.renewed')
+  const renew = () => setActive(true, 'sharecase.link.renewed')
 
   async function copy() {
     if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')

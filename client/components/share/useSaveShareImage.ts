@@ -20,11 +20,12 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
   const busy = ref<'save' | 'share' | null>(null)
 
   /** `deliver` returns whether the image was downloaded. Then a message says so, since nothing else shows it. */
-  async function run(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
+  async function renderAndDeliver(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
     busy.value = action
     try {
       const png = await canvasToPng(await render())
-      if (await deliver(png)) ui.toast(texts().saved, 'info')
+      const wasDownloaded = await deliver(png)
+      if (wasDownloaded) ui.toast(texts().saved, 'info')
     } catch (error) {
       console.error('[ruvo]', error)
       ui.toast(texts().failed)
@@ -33,10 +34,11 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
     }
   }
 
-  const save = (render: Render, name: string) => run('save', render, png => saveImageFile(png, name))
+  const save = (render: Render, name: string) =>
+    renderAndDeliver('save', render, png => saveImageFile(png, name))
 
   const share = (render: Render, name: string, title = '') =>
-    run('share', render, async png => await shareImageFile(png, name, title) === 'downloaded')
+    renderAndDeliver('share', render, async png => await shareImageFile(png, name, title) === 'downloaded')
 
   return { busy, save, share }
 }

@@ -3,13 +3,15 @@ import { latestOnly } from '@/core/latest'
 import { canvasToPng } from './engine/canvas'
 
 /** Returns the URL of a preview that is redrawn after each change. The previous one stays until then. */
-export function useSharePreview(ready: () => boolean, changes: WatchSource[], draw: () => Promise<HTMLCanvasElement>) {
+export function useSharePreview(
+  isReady: () => boolean, changes: WatchSource[], draw: () => Promise<HTMLCanvasElement>,
+) {
   const preview = ref<string>()
   /** Whether drawing the latest preview has failed. `redraw` tries again. */
   const failed = ref(false)
   const startCall = latestOnly()
 
-  function show(png?: Blob) {
+  function replacePreview(png?: Blob) {
     if (preview.value) URL.revokeObjectURL(preview.value)
     preview.value = png && URL.createObjectURL(png)
   }
@@ -17,10 +19,10 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
   async function redraw() {
     const isNewest = startCall()
     failed.value = false
-    if (!ready()) return
+    if (!isReady()) return
     try {
       const png = await canvasToPng(await draw())
-      if (isNewest()) show(png)
+      if (isNewest()) replacePreview(png)
     } catch (error) {
       if (!isNewest()) return
       console.error('[ruvo]', error)
@@ -28,10 +30,10 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
     }
   }
 
-  watch([ready, ...changes], redraw, { immediate: true })
+  watch([isReady, ...changes], redraw, { immediate: true })
   onScopeDispose(() => {
     startCall() // Ignore previews that are still being drawn.
-    show()
+    replacePreview()
   })
   return { preview, failed, redraw }
 }

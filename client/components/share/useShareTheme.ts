@@ -6,8 +6,8 @@ import { isShareTheme, type ShareThemeId } from './engine/themes'
 export function useShareTheme() {
   const auth = useAuthStore()
   const theme = computed<ShareThemeId>(() => {
-    const chosen = auth.settings?.theme
-    return isShareTheme(chosen) ? chosen : 'basis'
+    const readerTheme = auth.settings?.theme
+    return isShareTheme(readerTheme) ? readerTheme : 'basis'
   })
   /** Returns the theme when drawing starts. */
   const ready = () => Promise.resolve(theme.value)

@@ -10,18 +10,21 @@ import { canShareFinished, shelfVisibilities } from './finishedBook'
  * that is loading and the book itself would allow it.
  */
 export function useShelfPrivacy() {
+  /** Undefined while it loads, and null if that has failed. */
   const privacy = shallowRef<ShelfPrivacy | null>()
 
   async function load() {
-    privacy.value = await call('GET /privacy/shelves').catch(ignoreApiError) ?? privacy.value ?? null
+    const loadedPrivacy = await call('GET /privacy/shelves').catch(ignoreApiError)
+    privacy.value = loadedPrivacy ?? privacy.value ?? null
   }
   onMounted(load)
   useAutoRefetch(load)
 
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
     if (privacy.value === null) return false
-    const levels = privacy.value ? shelfVisibilities(privacy.value, book.status, shelfId) : []
-    return canShareFinished(book, levels) && (privacy.value ? true : undefined)
+    if (privacy.value) return canShareFinished(book, shelfVisibilities(privacy.value, book.status, shelfId))
+    const mayBeShareable = canShareFinished(book, [])
+    return mayBeShareable ? undefined : false
   }
 
   return { canShare }

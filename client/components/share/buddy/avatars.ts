@@ -9,21 +9,29 @@ export interface CardPerson {
   username: string
 }
 
+const maxAvatars = 4
+/** Distance between overlapping avatars, relative to their size. */
+const avatarDistance = 0.73
+
 /** Draws up to four overlapping avatars, right-aligned. Returns the left edge. */
 export function drawAvatarRow(
   ctx: Context, people: readonly CardPerson[], right: number, middle: number, size: number, ring: string,
 ): number {
-  const shown = people.slice(0, 4)
-  const centreOf = (i: number) => right - size / 2 - (shown.length - 1 - i) * 0.73 * size
-  shown.forEach((person, i) => drawInitialAvatar(ctx, person, centreOf(i), middle, size, i ? ring : undefined))
-  return shown.length ? centreOf(0) - size / 2 : right
+  const shownPeople = people.slice(0, maxAvatars)
+  const lastIndex = shownPeople.length - 1
+  const centreOf = (index: number) => right - size / 2 - (lastIndex - index) * avatarDistance * size
+  shownPeople.forEach((person, index) => {
+    const isFirst = index === 0
+    drawInitialAvatar(ctx, person, centreOf(index), middle, size, isFirst ? undefined : ring)
+  })
+  return shownPeople.length ? centreOf(0) - size / 2 : right
 }
 
 export function drawInitialAvatar(
-  ctx: Context, { name, username }: CardPerson, x: number, y: number, size: number, ring?: string,
+  ctx: Context, { name, username }: CardPerson, x: number, y: number, size: number, ringColour?: string,
 ) {
   const { bg, ink } = avatarColors(username, true)
-  if (ring) fillDisc(ctx, x, y, 0.59 * size, ring)
+  if (ringColour) fillDisc(ctx, x, y, 0.59 * size, ringColour)
   fillDisc(ctx, x, y, size / 2, bg)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'

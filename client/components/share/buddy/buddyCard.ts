@@ -21,13 +21,13 @@ export interface BuddyCardModel {
   people: CardPerson[]
 }
 
-const leastWidth = 208
-const leastLabelSize = 8
+const minWidth = 208
+const minLabelSize = 8
 
 /** Calculates the size of a card in points, so that the content fits, and the pixels per point. */
 export function buddyCardLayout(format: ShareFormat, contentHeight: number, reserve: number) {
   const { width, height } = shareFormats[format]
-  const scale = Math.min(width / leastWidth, height / (contentHeight + reserve))
+  const scale = Math.min(width / minWidth, height / (contentHeight + reserve))
   return { scale, width: width / scale, height: height / scale }
 }
 
@@ -41,7 +41,7 @@ export interface BuddyCard {
   top: number
 }
 
-interface Head {
+interface HeaderSizes {
   margin: number
   fontSize: number
   avatarSize: number
@@ -50,41 +50,45 @@ interface Head {
 /** Draws the content of a card first, so that the stars behind it can avoid the text. */
 export async function renderBuddyCard(
   { theme: palette = defaultSharePalette, format, label, people }: BuddyCardModel,
-  { scale, width, height }: ReturnType<typeof buddyCardLayout>, head: Head, draw: (card: BuddyCard) => Promise<void>,
+  { scale, width, height }: ReturnType<typeof buddyCardLayout>, header: HeaderSizes,
+  drawContent: (card: BuddyCard) => Promise<void>,
 ): Promise<HTMLCanvasElement> {
   await loadFonts([displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)])
-  const { width: w, height: h } = shareFormats[format]
-  const output = createShareCanvas(w, h)
-  const layer = createShareCanvas(w, h)
-  const boxes: ExclusionBox[] = []
-  const ctx = textRecordingContext(layer.ctx, boxes)
+  const pixels = shareFormats[format]
+  const card = createShareCanvas(pixels.width, pixels.height)
+  const content = createShareCanvas(pixels.width, pixels.height)
+  const textBoxes: ExclusionBox[] = []
+  const ctx = textRecordingContext(content.ctx, textBoxes)
   ctx.scale(scale, scale)
-  const top = await drawBuddyHeader(ctx, width, label, people, palette, head)
-  await draw({ ctx, palette, width, height, top })
+  const top = await drawBuddyHeader(ctx, width, label, people, palette, header)
+  await drawContent({ ctx, palette, width, height, top })
 
-  paintShareBackground(output.ctx, w, h, palette, boxes)
+  paintShareBackground(card.ctx, pixels.width, pixels.height, palette, textBoxes)
   // Add a second star of another size beside each one.
-  paintSparkles(output.ctx, w, h, palette.accent, boxes, { scale, shift: 0.5 })
-  output.ctx.drawImage(layer.canvas, 0, 0)
-  return output.canvas
+  paintSparkles(card.ctx, pixels.width, pixels.height, palette.accent, textBoxes, { scale, shift: 0.5 })
+  card.ctx.drawImage(content.canvas, 0, 0)
+  return card.canvas
 }
 
+/** Draws the logo, the label and the avatars in one row. Returns its bottom edge. */
 async function drawBuddyHeader(
-  ctx: Context, width: number, label: string, people: readonly CardPerson[], { middle }: SharePalette,
-  { margin, fontSize, avatarSize }: Head,
+  ctx: Context, width: number, label: string, people: readonly CardPerson[], palette: SharePalette,
+  { margin, fontSize, avatarSize }: HeaderSizes,
 ): Promise<number> {
-  const logo = 1.6 * fontSize
-  const line = margin + logo / 2
-  await drawLogo(ctx, margin, margin, logo).catch(() => undefined)
-  const end = drawAvatarRow(ctx, people, width - margin, line, avatarSize, middle)
-  const labelX = margin + logo + 6
+  const logoSize = 1.6 * fontSize
+  const middle = margin + logoSize / 2
+  await drawLogo(ctx, margin, margin, logoSize).catch(() => undefined)
+  const avatarsLeft = drawAvatarRow(ctx, people, width - margin, middle, avatarSize, palette.middle)
+
+  const labelLeft = margin + logoSize + 6
+  const labelWidth = avatarsLeft - 4 - labelLeft
+  const labelFont = (size: number) => textFont(size, 600)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'
-  const room = end - 4 - labelX
   // Reduce the font size of long labels before shortening them.
-  const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room, fontSize, to => textFont(to, 600)))
-  drawEllipsizedText(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
-  return margin + Math.max(logo, avatarSize)
+  const labelSize = Math.max(minLabelSize, fittingSize(ctx, [label], labelWidth, fontSize, labelFont))
+  drawEllipsizedText(ctx, label, labelLeft, middle, labelWidth, { font: labelFont(labelSize), colour: creamText })
+  return margin + Math.max(logoSize, avatarSize)
 }
 
 /** Draws the names above the title, and shortens them if necessary. */
@@ -94,7 +98,8 @@ export function drawKicker(
 ) {
   const font = textFont(size, 600)
   ctx.font = font
-  const text = shortenNames(ctx, kicker, people.map(({ name }) => name), width - 2 * margin)
+  const names = people.map(({ name }) => name)
+  const text = shortenNames(ctx, kicker, names, width - 2 * margin)
   drawStyledText(ctx, text, margin, y, { font, colour: accent })
 }
 

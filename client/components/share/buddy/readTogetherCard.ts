@@ -1,6 +1,6 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
+import { fitTextLines, drawEllipsizedText, drawStyledText, measureTextWidth } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
 import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
@@ -21,7 +21,12 @@ export interface ReadTogetherCardModel extends BuddyCardModel {
 }
 
 const margin = 14
+const titleSizes = { max: 38, min: 22 }
+const maxCoverRoom = 110
+const minCoverRoom = 30
 const quotesHeight = 70
+const quoteGap = 10
+const quoteFontSize = 9.5
 
 /** Draws the card of a book that friends have read together. */
 export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -40,27 +45,30 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: 9 })
-  y += 19
+  y = drawTitle(card, title, y + 19) + 8
 
-  let size = 38
-  const titleWidth = () => {
-    ctx.font = displayFont(size)
-    return ctx.measureText(title).width
-  }
-  while (titleWidth() > contentWidth && size > 22) size--
-  for (const part of fitTextLines(ctx, title, 2, contentWidth)) {
-    drawStyledText(ctx, part, margin, y, { font: displayFont(size), colour: accent })
+  const lineSize = fittingTextSize(ctx, line, contentWidth, 11.5)
+  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }
+  y += 8 + drawRichText(ctx, line, margin, y, lineStyle)
+
+  const coverRoom = Math.min(maxCoverRoom, height - margin - footHeight(model) - 8 - y)
+  if (coverRoom > minCoverRoom) await drawCover(card, cover, y, coverRoom)
+  if (quotes) drawQuotes(card, quotes)
+}
+
+/** Draws the title on up to two lines, smaller if it is long. Returns its bottom edge. */
+function drawTitle({ ctx, width, palette }: BuddyCard, title: string, top: number): number {
+  const contentWidth = width - 2 * margin
+  let size = titleSizes.max
+  while (size > titleSizes.min && measureTextWidth(ctx, title, displayFont(size)) > contentWidth) size--
+
+  let y = top
+  ctx.font = displayFont(size)
+  for (const titleLine of fitTextLines(ctx, title, 2, contentWidth)) {
+    drawStyledText(ctx, titleLine, margin, y, { font: displayFont(size), colour: palette.accent })
     y += 0.95 * size
   }
-  y += 8
-
-  y += 8 + drawRichText(ctx, line, margin, y, {
-    width: contentWidth, size: fittingTextSize(ctx, line, contentWidth, 11.5), lineHeight: 1.45, boldColour: accent,
-  })
-
-  const room = Math.min(110, height - margin - footHeight(model) - 8 - y)
-  if (room > 30) await drawCover(card, cover, y, room)
-  if (quotes) drawQuotes(card, quotes)
+  return y
 }
 
 function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCover, top: number, room: number) {
@@ -74,17 +82,24 @@ function drawQuotes(card: BuddyCard, quotes: readonly CardQuote[]) {
   const { ctx, width, height } = card
   const top = height - margin - quotesHeight + 6
   drawDivider(ctx, top, width, margin)
-  const shown = quotes.slice(0, 2)
-  const column = (width - 2 * margin - 10) / Math.max(1, shown.length)
-  shown.forEach((quote, i) => drawQuote(card, quote, margin + i * (column + 10), top + 9, column))
+  const shownQuotes = quotes.slice(0, 2)
+  const quoteWidth = (width - 2 * margin - quoteGap) / Math.max(1, shownQuotes.length)
+  shownQuotes.forEach((quote, i) => {
+    drawQuote(card, quote, margin + i * (quoteWidth + quoteGap), top + 9, quoteWidth)
+  })
 }
 
 function drawQuote(
   { ctx, palette: { accent } }: BuddyCard, { person, rating, quote }: CardQuote, x: number, top: number, width: number,
 ) {
-  drawInitialAvatar(ctx, person, x + 9, top + 9, 18)
+  const avatarSize = 18
+  const avatarMiddle = top + avatarSize / 2
+  drawInitialAvatar(ctx, person, x + avatarSize / 2, avatarMiddle, avatarSize)
+  const nameOffset = avatarSize + 5
+  const nameStyle = { font: textFont(10, 600), colour: creamText }
   ctx.textAlign = 'left'
-  drawEllipsizedText(ctx, person.name, x + 23, top + 9, width - 23, { font: textFont(10, 600), colour: creamText })
+  drawEllipsizedText(ctx, person.name, x + nameOffset, avatarMiddle, width - nameOffset, nameStyle)
+
   let y = top + 21
   if (rating !== null) {
     drawStarRow(ctx, rating, x, y, 8, accent)
@@ -93,7 +108,7 @@ function drawQuote(
   if (quote === null) return
   ctx.save()
   ctx.globalAlpha = 0.92
-  const text = shortenQuote(ctx, quote, width, 9.5, 2)
-  drawRichText(ctx, [{ text }], x, y, { width, size: 9.5, lineHeight: 1.35, boldColour: accent })
+  const text = shortenQuote(ctx, quote, width, quoteFontSize, 2)
+  drawRichText(ctx, [{ text }], x, y, { width, size: quoteFontSize, lineHeight: 1.35, boldColour: accent })
   ctx.restore()
 }

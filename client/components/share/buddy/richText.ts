@@ -14,40 +14,46 @@ interface Piece extends RichTextSegment {
   width: number
 }
 
-const isSpace = (piece: Piece | undefined) => !!piece && !piece.text.trim()
+const isSpace = ({ text }: Piece) => !text.trim()
 
 export function wrapRichText(
   ctx: Context, segments: readonly RichTextSegment[], width: number, size: number, weight = 500,
 ) {
-  const lines: Piece[][] = [[]]
-  let used = 0
-  for (const piece of piecesOf(ctx, segments, size, weight)) {
-    if (!isSpace(piece) && lines.at(-1)?.length && used + piece.width > width) {
-      lines.push([])
-      used = 0
+  let line: Piece[] = []
+  let lineWidth = 0
+  const lines = [line]
+  for (const piece of measurePieces(ctx, segments, size, weight)) {
+    const isTooWide = lineWidth + piece.width > width
+    if (isTooWide && line.length && !isSpace(piece)) {
+      line = []
+      lineWidth = 0
+      lines.push(line)
     }
-    const line = lines.at(-1)
-    if (!line || (isSpace(piece) && !line.length)) continue
+    const isLeadingSpace = isSpace(piece) && !line.length
+    if (isLeadingSpace) continue
     line.push(piece)
-    used += piece.width
+    lineWidth += piece.width
   }
-  for (const line of lines) while (isSpace(line.at(-1))) line.pop()
-  return lines.filter(line => line.length).map(joinPieces)
+  return lines.map(withoutTrailingSpace).filter(({ length }) => length > 0).map(joinPieces)
 }
+
+const withoutTrailingSpace = (line: readonly Piece[]) =>
+  line.slice(0, line.findLastIndex(piece => !isSpace(piece)) + 1)
 
 /** Joins neighbouring pieces with the same style, so that right-to-left words keep their order. */
 function joinPieces(line: readonly Piece[]): Piece[] {
   const joined: Piece[] = []
   for (const piece of line) {
-    const last = joined.at(-1)
-    if (last?.font === piece.font) {
-      joined.splice(-1, 1, { ...last, text: last.text + piece.text, width: last.width + piece.width })
+    const previous = joined.at(-1)
+    if (previous?.font === piece.font) {
+      joined.pop()
+      joined.push({ ...previous, text: previous.text + piece.text, width: previous.width + piece.width })
     } else joined.push(piece)
   }
   return joined
 }
 
-function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number, weight: number): Piece[] {
+function measurePieces(ctx: Context, segments: readonly RichTextSegment[], size: number, weight: number): Piece[] {
   return segments.flatMap(({ text, bold }) => {
     const font = textFont(size, bold ? 600 : weight)
     ctx.font = font
@@ -64,44 +70,51 @@ export interface RichTextStyle {
   maxLines?: number
 }
 
-const mostLines = 4
-const leastSize = 0.75
+const defaultMaxLines = 4
+/** Relative to the full font size. */
+const minSize = 0.75
 
 /** Reduces the font size until the whole text fits, but not below a minimum. */
-export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, largest: number) {
-  let size = largest
-  while (size > leastSize * largest && wrapRichText(ctx, segments, width, size).length > mostLines) size -= 0.25
+export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, fullSize: number) {
+  let size = fullSize
+  const isTooLong = () => wrapRichText(ctx, segments, width, size).length > defaultMaxLines
+  while (size > minSize * fullSize && isTooLong()) size -= 0.25
   return size
 }
 
 /** Shortens a quote to whole words that fit into a number of lines, and adds quotation marks. */
 export function shortenQuote(ctx: Context, quote: string, width: number, size: number, maxLines: number): string {
   const words = wordsAndSpaces(quote)
-  const marked = () => `“${words.join('')}${words.length < total ? '…' : ''}”`
-  const total = words.length
-  while (words.length > 1 && wrapRichText(ctx, [{ text: marked() }], width, size).length > maxLines) {
-    do words.pop()
-    while (words.length > 1 && !/[\p{L}\p{N}]$/u.test(words.at(-1) ?? ''))
-  }
-  return marked()
+  const wordCount = words.length
+  const shortened = () => `“${words.join('')}${words.length < wordCount ? '…' : ''}”`
+  const isTooLong = () => wrapRichText(ctx, [{ text: shortened() }], width, size).length > maxLines
+  while (words.length > 1 && isTooLong()) removeLastWord(words)
+  return shortened()
+}
+
+const endsWithLetter = /[\p{L}\p{N}]$/u
+
+/** Removes words and spaces until the text ends with a letter, so that no comma stands before the ellipsis. */
+function removeLastWord(words: string[]) {
+  do words.pop()
+  while (words.length > 1 && !endsWithLetter.test(words.at(-1) ?? ''))
 }
 
 /** Draws a text with bold parts, and returns its height. */
 export function drawRichText(
   ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,
-  { width, size, lineHeight, boldColour, maxLines = mostLines }: RichTextStyle,
+  { width, size, lineHeight, boldColour, maxLines = defaultMaxLines }: RichTextStyle,
 ): number {
   const lines = wrapRichText(ctx, segments, width, size).slice(0, maxLines)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
+  const spaceAboveText = (lineHeight - 1) / 2
   lines.forEach((line, i) => {
-    const top = y + (i * lineHeight + (lineHeight - 1) / 2) * size
-    let pen = x
-    for (const piece of line) {
-      drawEllipsizedText(ctx, piece.text, pen, top, width, {
-        font: piece.font, colour: piece.bold ? boldColour : creamText,
-      })
-      pen += piece.width
+    const pieceY = y + (i * lineHeight + spaceAboveText) * size
+    let pieceX = x
+    for (const { text, font, bold, width: pieceWidth } of line) {
+      drawEllipsizedText(ctx, text, pieceX, pieceY, width, { font, colour: bold ? boldColour : creamText })
+      pieceX += pieceWidth
     }
   })
   return lines.length * size * lineHeight

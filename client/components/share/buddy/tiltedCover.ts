@@ -1,5 +1,5 @@
 import { titleCoverSvg } from '@/utils/covers/titleCover'
-import { castShadow, rotateAbout, roundedRectPath, svgToImage, type Context } from '../engine/canvas'
+import { fillWithShadow, rotateAbout, roundedRectPath, svgToImage, type Context } from '../engine/canvas'
 import { loadCoverImage } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
 import { wrapTextLines, drawStyledText } from '../engine/text'
@@ -28,47 +28,49 @@ export async function drawTiltedCover(ctx: Context, cover: CardCover, place: Pla
   ctx.save()
   rotateAbout(ctx, x + width / 2, y + height / 2, angle)
   roundedRectPath(ctx, x, y, width, height, 0.04 * width)
-  ctx.save()
-  castShadow(ctx, 'rgba(0,0,0,0.5)', blur, 0.45 * blur)
-  ctx.fillStyle = palette.middle
-  ctx.fill()
-  ctx.restore()
+  fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur, drop: 0.45 * blur })
   ctx.clip()
   if (picture) ctx.drawImage(picture, x, y, width, height)
   else drawPlainCover(ctx, cover, place, palette)
   ctx.restore()
 }
 
-const loadPicture = async ({ title, author, url }: CardCover) =>
-  (url && await loadCoverImage(url)) || await svgToImage(titleCoverSvg(title, author, 300)).catch(() => null)
+async function loadPicture({ title, author, url }: CardCover): Promise<HTMLImageElement | null> {
+  const cover = url ? await loadCoverImage(url) : null
+  return cover ?? svgToImage(titleCoverSvg(title, author, 300)).catch(() => null)
+}
 
 /** Draws a simple cover if the generated one can't be loaded. */
 function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place, palette: SharePalette) {
   const { x, y, width, height } = place
-  const ground = ctx.createLinearGradient(0, y, 0, y + height)
-  ground.addColorStop(0, palette.top)
-  ground.addColorStop(1, palette.bottom)
-  ctx.fillStyle = ground
+  const background = ctx.createLinearGradient(0, y, 0, y + height)
+  background.addColorStop(0, palette.top)
+  background.addColorStop(1, palette.bottom)
+  ctx.fillStyle = background
   ctx.fillRect(x, y, width, height)
 
-  const inset = 0.08 * width
+  const borderMargin = 0.08 * width
   ctx.strokeStyle = palette.accent
   ctx.lineWidth = 0.015 * width
-  ctx.strokeRect(x + inset, y + inset, width - 2 * inset, height - 2 * inset)
+  ctx.strokeRect(x + borderMargin, y + borderMargin, width - 2 * borderMargin, height - 2 * borderMargin)
 
-  const size = 0.15 * width
-  const [middleX, middleY] = [x + width / 2, y + height / 2]
+  const [centreX, centreY] = [x + width / 2, y + height / 2]
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  ctx.font = displayFont(size)
-  const lines = wrapTextLines(ctx, title, 0.72 * width).slice(0, 4)
+  drawPlainTitle(ctx, title, centreX, centreY - 0.12 * height, width)
+  if (!author) return
+  const authorStyle = { font: textFont(0.07 * width, 600), colour: creamText }
+  drawStyledText(ctx, author, centreX, centreY + 0.32 * height, authorStyle)
+}
+
+/** Draws up to four lines around a centre. */
+function drawPlainTitle(ctx: Context, title: string, x: number, y: number, coverWidth: number) {
+  const size = 0.15 * coverWidth
+  const font = displayFont(size)
+  ctx.font = font
+  const lines = wrapTextLines(ctx, title, 0.72 * coverWidth).slice(0, 4)
+  const middleIndex = (lines.length - 1) / 2
   lines.forEach((line, i) => {
-    const lineY = middleY - 0.12 * height + (i - (lines.length - 1) / 2) * 1.05 * size
-    drawStyledText(ctx, line, middleX, lineY, { font: displayFont(size), colour: creamText })
+    drawStyledText(ctx, line, x, y + (i - middleIndex) * 1.05 * size, { font, colour: creamText })
   })
-  if (author) {
-    drawStyledText(ctx, author, middleX, middleY + 0.32 * height, {
-      font: textFont(0.07 * width, 600), colour: creamText,
-    })
-  }
 }

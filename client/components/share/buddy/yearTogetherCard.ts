@@ -1,6 +1,9 @@
 import { drawStarRow } from '../cards/stars'
+import type { Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
-import { fittingSize, shortenNames, drawFittedFigure, drawEllipsizedText, drawStyledText } from '../engine/text'
+import {
+  fittingSize, shortenNames, drawFittedFigure, drawEllipsizedText, drawStyledText, measureTextWidth,
+} from '../engine/text'
 import { creamText } from '../engine/themes'
 import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText, fittingTextSize } from './richText'
@@ -12,6 +15,12 @@ interface Favourite {
   rating: number | null
 }
 
+/** Text about the longest book, and the title within it. */
+interface LongestBook {
+  text: string
+  title: string
+}
+
 export interface YearTogetherCardModel extends BuddyCardModel {
   /** Number of books, shown in a large font. */
   count: string
@@ -20,11 +29,17 @@ export interface YearTogetherCardModel extends BuddyCardModel {
   /** Only the first five are shown. */
   covers: CardCover[]
   favourite: Favourite | null
-  /** Text about the longest book, and the title within it. */
-  longest: { text: string, title: string } | null
+  longest: LongestBook | null
 }
 
 const margin = 13
+const footFont = { size: 9.5, minSize: 6.5 }
+const maxCovers = 5
+const maxCoversRoom = 100
+const minCoversRoom = 34
+const maxCoverDistance = 31
+/** Angle of the outermost covers in degrees. */
+const maxCoverAngle = 16
 
 /** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -37,7 +52,7 @@ const footHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite 
 async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   const { count, unit, line, covers } = model
   const { ctx, palette: { accent }, width, height } = card
-  const foot = footHeight(model)
+  const footTop = height - margin - footHeight(model)
   const contentWidth = width - 2 * margin
 
   let y = card.top + 18
@@ -53,78 +68,73 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   drawStyledText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
   y += 32
 
-  y += 6 + drawRichText(ctx, line, margin, y, {
-    width: contentWidth, size: fittingTextSize(ctx, line, contentWidth, 10.5), lineHeight: 1.45, boldColour: accent,
-  })
+  const lineSize = fittingTextSize(ctx, line, contentWidth, 10.5)
+  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }
+  y += 6 + drawRichText(ctx, line, margin, y, lineStyle)
 
-  const room = Math.min(100, height - margin - foot - 6 - y)
-  if (room > 34) await drawFan(card, covers.slice(0, 5), y, room)
-  if (foot) drawFoot(card, model, height - margin - foot + 4)
+  const coversRoom = Math.min(maxCoversRoom, footTop - 6 - y)
+  if (coversRoom > minCoversRoom) await drawFan(card, covers.slice(0, maxCovers), y, coversRoom)
+  if (footHeight(model)) drawFoot(card, model, footTop + 4)
 }
 
 /** Draws covers like a fan of cards, with the middle one highest. */
 async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
   const height = Math.min(room - 12, 72)
   const width = 0.66 * height
-  const gaps = covers.length - 1
-  const step = Math.min(31, (cardWidth - 2 * margin - width) / Math.max(1, gaps))
-  const left = (cardWidth - (width + step * gaps)) / 2
-  const middle = gaps / 2
+  const lastIndex = covers.length - 1
+  const distance = Math.min(maxCoverDistance, (cardWidth - 2 * margin - width) / Math.max(1, lastIndex))
+  const left = (cardWidth - (width + distance * lastIndex)) / 2
+  const middleIndex = lastIndex / 2
   for (const [i, cover] of covers.entries()) {
-    const fromMiddle = i - middle
-    await drawTiltedCover(ctx, cover, {
-      x: left + i * step,
-      y: top + 6 + Math.abs(fromMiddle) * 6,
-      width,
-      height,
-      angle: middle && fromMiddle / middle * 16,
-      blur: 14,
-    }, palette)
+    const stepsFromMiddle = i - middleIndex
+    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * maxCoverAngle
+    const [x, y] = [left + i * distance, top + 6 + Math.abs(stepsFromMiddle) * 6]
+    await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: 14 }, palette)
   }
 }
 
-function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, line: number) {
+function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, top: number) {
   const { ctx, width } = card
-  drawDivider(ctx, line, width, margin)
+  drawDivider(ctx, top, width, margin)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  let y = line + 7
-  if (favourite) {
-    drawFavourite(card, favourite, y)
-    y += 13
-  }
-  if (!longest) return
-  const [room, fontOf] = [width - 2 * margin, (size: number) => textFont(size, 500)]
-  const font = fontOf(Math.max(footFont.least, fittingSize(ctx, [longest.text], room, footFont.size, fontOf)))
-  ctx.font = font
-  const text = shortenNames(ctx, longest.text, [longest.title], room)
-  drawStyledText(ctx, text, margin, y, { font, colour: creamText, alpha: 0.85 })
+  const firstLineY = top + 7
+  if (favourite) drawFavourite(card, favourite, firstLineY)
+  if (longest) drawLongest(card, longest, favourite ? firstLineY + 13 : firstLineY)
 }
 
-const footFont = { size: 9.5, least: 6.5 }
-
-function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, { label, title, rating }: Favourite, y: number) {
-  const measure = (text: string, font: string) => {
-    ctx.font = font
-    return ctx.measureText(text).width
-  }
-  const widthsAt = (size: number) => ({
-    label: measure(`${label} `, textFont(size, 500)),
-    title: measure(title, textFont(size, 600)),
-    stars: rating === null ? 0 : size / footFont.size * 52,
-  })
-  let { size } = footFont
-  let widths = widthsAt(size)
+function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
   const contentWidth = width - 2 * margin
-  while (widths.label + widths.title + widths.stars > contentWidth && size > footFont.least) {
+  const fontOf = (size: number) => textFont(size, 500)
+  const size = Math.max(footFont.minSize, fittingSize(ctx, [text], contentWidth, footFont.size, fontOf))
+  ctx.font = fontOf(size)
+  const shortText = shortenNames(ctx, text, [title], contentWidth)
+  drawStyledText(ctx, shortText, margin, y, { font: fontOf(size), colour: creamText, alpha: 0.85 })
+}
+
+/** Draws the label, title and rating in one line. Reduces the font size first, and then shortens the title. */
+function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
+  const contentWidth = width - 2 * margin
+  let { size } = footFont
+  let widths = measureFavourite(ctx, favourite, size)
+  while (widths.label + widths.title + widths.stars > contentWidth && size > footFont.minSize) {
     size -= 0.5
-    widths = widthsAt(size)
+    widths = measureFavourite(ctx, favourite, size)
   }
+
+  const { label, title, rating } = favourite
   const titleX = margin + widths.label
   const titleRoom = contentWidth - widths.label - widths.stars
   drawStyledText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
   drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
   const starsX = titleX + Math.min(widths.title, titleRoom) + 4
-  drawStarRow(ctx, rating, starsX, y + 1, size / footFont.size * 8, accent)
+  const starSize = size / footFont.size * 8
+  drawStarRow(ctx, rating, starsX, y + 1, starSize, accent)
 }
+
+const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({
+  label: measureTextWidth(ctx, `${label} `, textFont(size, 500)),
+  title: measureTextWidth(ctx, title, textFont(size, 600)),
+  stars: rating === null ? 0 : size / footFont.size * 52,
+})

@@ -28,68 +28,81 @@ export const drawBadgeCard = (
   renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
 
 const factFont = textFont(19.5)
+const factLineHeight = 24
+const kickerHeight = 22
+const titleLineHeight = 1.05
 const dateHeight = 52
+/** Width of the light ring around the disc. */
+const discRing = 6
 
 async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { disc, titleSize, facts, ladder, gap } = arrange(ctx, model, height)
+  const { discSize, titleSize, factLines, ladder, gap } = arrange(ctx, model, height)
 
   let y = contentTop + gap
-  await drawDisc(ctx, model, y, disc, palette)
-  y += disc + 12 + gap
+  await drawDisc(ctx, model, y, discSize, palette)
+  y += discSize + 2 * discRing + gap
+
   if (model.kicker) {
     drawStyledText(ctx, model.kicker, centre, y + 14, { font: textFont(16.5, 600), colour: palette.accent })
-    y += 22
+    y += kickerHeight
   }
 
-  drawEllipsizedText(ctx, model.title, centre, y + 0.85 * titleSize, 320, {
-    font: displayFont(titleSize), colour: palette.light,
+  const titleStyle = { font: displayFont(titleSize), colour: palette.light }
+  drawEllipsizedText(ctx, model.title, centre, y + 0.85 * titleSize, 320, titleStyle)
+  y += titleLineHeight * titleSize
+
+  factLines.forEach((line, i) => {
+    const baseline = y + 21 + factLineHeight * i
+    drawStyledText(ctx, line, centre, baseline, { font: factFont, colour: palette.light, alpha: 0.85 })
   })
-  y += 1.05 * titleSize
-  facts.forEach((line, i) => {
-    drawStyledText(ctx, line, centre, y + 21 + 24 * i, { font: factFont, colour: palette.light, alpha: 0.85 })
-  })
-  y += factsHeight(facts)
+  y += factsHeight(factLines)
 
   if (ladder.length) drawBadgeLadder(ctx, ladder, y + gap, palette)
   if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateHeight, palette)
 }
 
+/** Chooses what fits on the card, and calculates its sizes and the gaps between the blocks. */
 function arrange(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
   const shape = cardShape(height)
-  const steps = all && shape !== 'short' && ladder.length > 1 ? ladder : []
+  const showsLadder = all && shape !== 'short' && ladder.length > 1
   ctx.font = factFont
-  const facts = fitTextLines(ctx, fact ?? '', 2, 312)
-  const disc = {
+  const factLines = fitTextLines(ctx, fact ?? '', 2, 312)
+  const discSize = {
     tall: 204,
-    middle: steps.length ? 112 : 150,
-    short: facts.length === 2 ? 84 : 104,
+    middle: showsLadder ? 112 : 150,
+    short: factLines.length === 2 ? 84 : 104,
   }[shape]
+  const titleSize = fitTitle(ctx, title, { tall: 48, middle: 40, short: 34 }[shape])
 
-  const fullSize = { tall: 48, middle: 40, short: 34 }[shape]
-  ctx.font = displayFont(fullSize)
-  const fitting = fullSize * 310 / ctx.measureText(title).width
-  const titleSize = Math.max(0.6 * fullSize, Math.min(fullSize, fitting))
-
-  const texts = (kicker ? 22 : 0) + 1.05 * titleSize + factsHeight(facts)
-  const blocks = [disc + 12, texts, steps.length ? ladderHeight : 0, date ? dateHeight : 0]
-  return { disc, titleSize, facts, ladder: steps, gap: Math.max(6, Math.min(36, evenGap(blocks, height))) }
+  const textHeight = (kicker ? kickerHeight : 0) + titleLineHeight * titleSize + factsHeight(factLines)
+  const blocks = [discSize + 2 * discRing, textHeight, showsLadder ? ladderHeight : 0, date ? dateHeight : 0]
+  const gap = Math.max(6, Math.min(36, evenGap(blocks, height)))
+  return { discSize, titleSize, factLines, ladder: showsLadder ? ladder : [], gap }
 }
 
-const factsHeight = (lines: string[]) => lines.length ? 24 * lines.length + 2 : 0
+/** Returns the font size at which the title fits, but at least 60% of the full size. */
+function fitTitle(ctx: Context, title: string, fullSize: number): number {
+  ctx.font = displayFont(fullSize)
+  const fittingSize = fullSize * 310 / ctx.measureText(title).width
+  return Math.max(0.6 * fullSize, Math.min(fullSize, fittingSize))
+}
+
+const factsHeight = (lines: string[]) => lines.length ? factLineHeight * lines.length + 2 : 0
 
 async function drawDisc(
   ctx: Context, { badge, all }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
 ) {
-  const middle = top + 6 + size / 2
-  fillDisc(ctx, centre, middle, size / 2 + 6, hexToRgba(accent, 0.25))
-  fillDisc(ctx, centre, middle, size / 2, badgeDiscColor)
+  const radius = size / 2
+  const middle = top + discRing + radius
+  fillDisc(ctx, centre, middle, radius + discRing, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centre, middle, radius, badgeDiscColor)
 
-  const side = 116 / 136 * size
-  const pixels = Math.round(2 * side * ctx.getTransform().a)
-  const picture = await svgToImage(badgeSvg(badge, pixels, { gold: true, unreached: all }))
-  ctx.drawImage(picture, centre - side / 2, middle - side / 2, side, side)
+  const badgeSize = 116 / 136 * size
+  const badgePixels = Math.round(2 * badgeSize * ctx.getTransform().a)
+  const picture = await svgToImage(badgeSvg(badge, badgePixels, { gold: true, unreached: all }))
+  ctx.drawImage(picture, centre - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {

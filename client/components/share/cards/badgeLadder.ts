@@ -17,41 +17,47 @@ export interface BadgeLadderStep {
 export const ladderHeight = 60
 
 const nameFont = displayFont(25.5)
+const left = 18
+const totalWidth = 324
+/** Distance of the connecting line from the top. */
+const lineY = 7
 
 /** Draws all levels of a badge side by side, connected by a line. */
 export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[], y: number, palette: ShareThemeColors) {
-  const column = 324 / steps.length
-  const centreOf = (index: number) => 18 + column * (index + 0.5)
-  const room = column - 6
+  const columnWidth = totalWidth / steps.length
+  const centreOf = (index: number) => left + columnWidth * (index + 0.5)
+  const textWidth = columnWidth - 6
   ctx.font = nameFont
-  const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= room)
+  const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= textWidth)
 
   const dates = steps.flatMap(({ date }) => date ?? [])
-  const dateFont = textFont(fittingSize(ctx, dates, room, 15, textFont))
+  const dateFont = textFont(fittingSize(ctx, dates, textWidth, 15, textFont))
 
-  const line = ruleWidth(ctx)
   ctx.beginPath()
-  ctx.moveTo(centreOf(0), y + 7)
-  ctx.lineTo(centreOf(steps.length - 1), y + 7)
+  ctx.moveTo(centreOf(0), y + lineY)
+  ctx.lineTo(centreOf(steps.length - 1), y + lineY)
   ctx.strokeStyle = hexToRgba(palette.accent, 0.35)
-  ctx.lineWidth = line
+  ctx.lineWidth = ruleWidth(ctx)
   ctx.stroke()
 
   steps.forEach((step, i) => {
     const x = centreOf(i)
     ctx.save()
     ctx.globalAlpha = step.reached ? 1 : 0.5
-    if (step.newest) fillDisc(ctx, x, y + 7, 11.25, hexToRgba(palette.light, 0.3))
-    fillDisc(ctx, x, y + 7, 6.75, step.reached ? palette.light : palette.mid)
-    if (!step.reached) {
-      ctx.strokeStyle = hexToRgba(palette.accent, 0.5)
-      ctx.lineWidth = line
-      ctx.stroke()
-    }
-    drawEllipsizedText(ctx, namesFit ? step.name : step.short, x, y + 38, room, {
-      font: nameFont, colour: palette.light,
-    })
+    drawDot(ctx, step, x, y + lineY, palette)
+    const name = namesFit ? step.name : step.short
+    drawEllipsizedText(ctx, name, x, y + 38, textWidth, { font: nameFont, colour: palette.light })
     if (step.date) drawStyledText(ctx, step.date, x, y + 58, { font: dateFont, colour: palette.accent })
     ctx.restore()
   })
+}
+
+/** Draws a level on the line: with a halo if it is the newest, and with an outline if it isn't reached yet. */
+function drawDot(ctx: Context, { newest, reached }: BadgeLadderStep, x: number, y: number, palette: ShareThemeColors) {
+  if (newest) fillDisc(ctx, x, y, 11.25, hexToRgba(palette.light, 0.3))
+  fillDisc(ctx, x, y, 6.75, reached ? palette.light : palette.mid)
+  if (reached) return
+  ctx.strokeStyle = hexToRgba(palette.accent, 0.5)
+  ctx.lineWidth = ruleWidth(ctx)
+  ctx.stroke()
 }

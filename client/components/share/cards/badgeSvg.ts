@@ -35,11 +35,13 @@ export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOpt
 const isIcon = (name: string): name is IconName => Object.hasOwn(iconPaths, name)
 
 function rings({ levels, level }: BadgePicture, { gold = false, unreached = true }: BadgeSvgOptions): string {
-  return Array.from({ length: unreached ? levels : Math.min(level, levels) }, (_, i) => {
-    const isGold = gold && i === level - 1
-    const colour = isGold ? colours.gold : i < level ? colours.disc : colours.unreached
+  const ringCount = unreached ? levels : Math.min(level, levels)
+  return Array.from({ length: ringCount }, (_, index) => {
+    const isGold = gold && index === level - 1
+    const levelColour = index < level ? colours.disc : colours.unreached
+    const colour = isGold ? colours.gold : levelColour
     // Avoid long decimals such as 36.39999999999999.
-    const radius = Number((25 + 3.8 * i).toFixed(1))
+    const radius = Number((25 + 3.8 * index).toFixed(1))
     return `<circle cx="40" cy="40" r="${radius}" fill="none" stroke="${colour}" stroke-width="${isGold ? 2 : 1.4}"/>`
   }).join('')
 }

@@ -28,62 +28,96 @@ export const drawFinishedCard = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label: model.label, draw: card => draw(card, model) })
 
-const measures = {
-  tall: { cover: 126, title: 42, titleLines: 2, quote: 24, quoteLines: 3 },
-  middle: { cover: 92, title: 36, titleLines: 2, quote: 20, quoteLines: 2 },
-  short: { cover: 66, title: 30, titleLines: 1, quote: 20, quoteLines: 1 },
+const sizesByShape = {
+  tall: { cover: 126, title: 42, maxTitleLines: 2, quote: 24, maxQuoteLines: 3 },
+  middle: { cover: 92, title: 36, maxTitleLines: 2, quote: 20, maxQuoteLines: 2 },
+  short: { cover: 66, title: 30, maxTitleLines: 1, quote: 20, maxQuoteLines: 1 },
 }
+const textWidth = 312
+const quoteWidth = 300
+const coverRatio = 1.5
+const spaceBelowTitle = 6
+const authorHeight = 18
+const ratingHeight = 30
+const starSize = 22
 const figuresHeight = 61
-const leastGap = 6
+const minGap = 6
+const maxGap = 44
 
-async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating, quote, figures }: FinishedCardModel) {
+/** Lines of text with the same font. The line height and the first baseline are relative to the font size. */
+interface TextBlock {
+  lines: string[]
+  font: string
+  size: number
+  lineHeight: number
+  baseline: number
+}
+
+const blockHeight = ({ lines, size, lineHeight }: TextBlock) => lineHeight * size * lines.length
+
+async function draw({ ctx, u, height, palette }: CardDrawContext, model: FinishedCardModel) {
+  const { book, rating, figures } = model
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { cover: largestCover, title: titleSize, quote: quoteSize, ...most } = measures[cardShape(height)]
-  const titleFont = displayFont(titleSize)
-  const quoteFont = displayFont(quoteSize, 'italic 500')
-
-  ctx.font = titleFont
-  const titleLines = fitTextLines(ctx, book.title, most.titleLines, 312)
-  ctx.font = quoteFont
-  const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, most.quoteLines, 300) : []
-
-  const texts = 1.05 * titleSize * titleLines.length + 6 + 18 + (rating === null ? 0 : 30)
-  const words = [texts, 1.2 * quoteSize * quoteLines.length, figures.length && figuresHeight].filter(block => block > 0)
-  // Reduce the cover if a long title and a quote need the space.
-  const missing = Math.max(0, leastGap - evenGap([1.5 * largestCover, ...words], height))
-  const cover = largestCover - missing * (words.length + 2) / 1.5
-  const gap = Math.min(44, evenGap([1.5 * cover, ...words], height))
+  const { title, quote, coverWidth, gap } = arrange(ctx, model, height)
 
   let y = contentTop + gap
-  await drawBookCover(ctx, book, centre - cover / 2, y, cover, { rotate: -3, shadow: true, radius: 4 })
-  y += 1.5 * cover + gap
+  await drawBookCover(ctx, book, centre - coverWidth / 2, y, coverWidth, { rotate: -3, shadow: true, radius: 4 })
+  y += coverRatio * coverWidth + gap
 
-  titleLines.forEach((line, i) => {
-    drawStyledText(ctx, line, centre, y + (0.85 + 1.05 * i) * titleSize, { font: titleFont, colour: palette.light })
-  })
-  y += 1.05 * titleSize * titleLines.length + 6
+  drawTextBlock(ctx, title, y, palette.light)
+  y += blockHeight(title) + spaceBelowTitle
 
-  drawEllipsizedText(ctx, book.author, centre, y + 14, 312, { font: textFont(18), colour: palette.accent })
-  y += 18
+  drawEllipsizedText(ctx, book.author, centre, y + 14, textWidth, { font: textFont(18), colour: palette.accent })
+  y += authorHeight
+
   if (rating !== null) {
-    drawStarRow(ctx, rating, centre - 66, y + 8, 22, palette.accent)
-    y += 30
+    drawStarRow(ctx, rating, centre - 3 * starSize, y + 8, starSize, palette.accent)
+    y += ratingHeight
   }
 
-  y += gap
-  quoteLines.forEach((line, i) => {
-    drawStyledText(ctx, line, centre, y + (0.95 + 1.2 * i) * quoteSize, { font: quoteFont, colour: palette.light })
-  })
+  drawTextBlock(ctx, quote, y + gap, palette.light)
   if (figures.length) drawFigures(ctx, figures, contentBottom(height) - figuresHeight, palette)
+}
+
+/** Wraps the texts, and calculates the size of the cover and the gaps between the blocks. */
+function arrange(ctx: Context, { book, rating, quote, figures }: FinishedCardModel, height: number) {
+  const sizes = sizesByShape[cardShape(height)]
+  const titleFont = displayFont(sizes.title)
+  const quoteFont = displayFont(sizes.quote, 'italic 500')
+
+  ctx.font = titleFont
+  const titleLines = fitTextLines(ctx, book.title, sizes.maxTitleLines, textWidth)
+  ctx.font = quoteFont
+  const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, sizes.maxQuoteLines, quoteWidth) : []
+  const titleBlock = { lines: titleLines, font: titleFont, size: sizes.title, lineHeight: 1.05, baseline: 0.85 }
+  const quoteBlock = { lines: quoteLines, font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 }
+
+  const bookHeight = blockHeight(titleBlock) + spaceBelowTitle + authorHeight + (rating === null ? 0 : ratingHeight)
+  const otherHeights = [bookHeight, blockHeight(quoteBlock), figures.length && figuresHeight].filter(block => block > 0)
+  const gapWithCover = (width: number) => evenGap([coverRatio * width, ...otherHeights], height)
+
+  // Reduce the cover if a long title and a quote need the space.
+  const missingGap = Math.max(0, minGap - gapWithCover(sizes.cover))
+  const gapCount = otherHeights.length + 2
+  const coverWidth = sizes.cover - missingGap * gapCount / coverRatio
+  return { title: titleBlock, quote: quoteBlock, coverWidth, gap: Math.min(maxGap, gapWithCover(coverWidth)) }
+}
+
+function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: string) {
+  const { lines, font, size, lineHeight, baseline } = block
+  lines.forEach((line, i) => {
+    drawStyledText(ctx, line, centre, top + (baseline + lineHeight * i) * size, { font, colour })
+  })
 }
 
 function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  const column = 312 / figures.length
-  const size = fittingSize(ctx, figures.map(({ value }) => value), column - 6, 33, displayFont)
+  const columnWidth = textWidth / figures.length
+  const left = centre - textWidth / 2
+  const size = fittingSize(ctx, figures.map(({ value }) => value), columnWidth - 6, 33, displayFont)
   figures.forEach(({ value, label }, i) => {
-    const x = 24 + column * (i + 0.5)
+    const x = left + columnWidth * (i + 0.5)
     drawFigureWithCaption(ctx, palette, x, { text: value, y: top + 38, size }, { text: label, y: top + 59 })
   })
 }

@@ -1,32 +1,35 @@
 import type { Context } from '../engine/canvas'
 
-const emptyStar = 'rgba(247,230,200,0.25)'
+const emptyColour = 'rgba(247,230,200,0.25)'
 
 /** Draws a rating as five stars, and returns their width. */
 export function drawStarRow(ctx: Context, rating: number, x: number, y: number, size: number, colour: string): number {
+  const distance = 1.25 * size
   for (let star = 0; star < 5; star++) {
-    const left = x + star * 1.25 * size
+    const left = x + star * distance
     starPath(ctx, left + size / 2, y + size / 2, size / 2)
-    ctx.fillStyle = emptyStar
+    ctx.fillStyle = emptyColour
     ctx.fill()
 
-    const filled = Math.min(1, Math.max(0, rating - star))
-    if (!filled) continue
+    const filledShare = Math.min(1, Math.max(0, rating - star))
+    if (filledShare === 0) continue
     ctx.save()
     ctx.clip()
     ctx.fillStyle = colour
-    ctx.fillRect(left, y, filled * size, size)
+    ctx.fillRect(left, y, filledShare * size, size)
     ctx.restore()
   }
-  return 6 * size
+  return 4 * distance + size
 }
 
+/** Adds a star with five points to the path. Its corners are alternately at the tips and between them. */
 function starPath(ctx: Context, x: number, y: number, radius: number) {
   ctx.beginPath()
   for (let corner = 0; corner < 10; corner++) {
-    const reach = corner % 2 ? 0.45 * radius : radius
+    const isTip = corner % 2 === 0
+    const distance = isTip ? radius : 0.45 * radius
     const angle = corner * Math.PI / 5
-    ctx.lineTo(x + reach * Math.sin(angle), y - reach * Math.cos(angle))
+    ctx.lineTo(x + distance * Math.sin(angle), y - distance * Math.cos(angle))
   }
   ctx.closePath()
 }

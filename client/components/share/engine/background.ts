@@ -39,23 +39,31 @@ const ornamentScale = 1.25
 export function paintThemeBackground(
   ctx: Context, width: number, height: number, colours: ShareThemeColors, boxes: readonly ExclusionBox[] = [],
 ) {
-  const { accent } = colours
-  const unit = width / designWidth
+  const pixelsPerUnit = width / designWidth
   ctx.save()
   paintEveningSky(ctx, width, height, colours)
-  paintSparkles(ctx, width, height, accent, boxes, { scale: ornamentScale * unit })
+  paintSparkles(ctx, width, height, colours.accent, boxes, { scale: ornamentScale * pixelsPerUnit })
+  paintDots(ctx, width, height, colours.accent, boxes)
+  strokeFrame(ctx, width, height, colours.accent)
+  ctx.restore()
+}
+
+function paintDots(ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[]) {
+  const pixelsPerUnit = width / designWidth
   for (const dot of shareDots) {
     const [x, y] = [dot.x / 100 * width, dot.y / 100 * height]
     // Close to a word, the dot would look like a full stop.
-    if (!isFree(boxes, x, y, 12 * unit, 3 * unit)) continue
-    fillDisc(ctx, x, y, ornamentScale * dot.size * unit / 2, hexToRgba(accent, dot.alpha))
+    if (!isFree(boxes, x, y, 12 * pixelsPerUnit, 3 * pixelsPerUnit)) continue
+    fillDisc(ctx, x, y, ornamentScale * dot.size * pixelsPerUnit / 2, hexToRgba(colour, dot.alpha))
   }
+}
 
-  roundedRectPath(ctx, unit / 2, unit / 2, width - unit, height - unit, 12 * unit)
-  ctx.strokeStyle = hexToRgba(accent, 0.3)
-  ctx.lineWidth = Math.max(1, unit)
+function strokeFrame(ctx: Context, width: number, height: number, colour: Colour) {
+  const lineWidth = width / designWidth
+  roundedRectPath(ctx, lineWidth / 2, lineWidth / 2, width - lineWidth, height - lineWidth, 12 * lineWidth)
+  ctx.strokeStyle = hexToRgba(colour, 0.3)
+  ctx.lineWidth = Math.max(1, lineWidth)
   ctx.stroke()
-  ctx.restore()
 }
 
 /** Paints the stars that don't touch a box. `shift` moves each one, relative to its size. */
@@ -65,15 +73,21 @@ export function paintSparkles(
 ) {
   for (const sparkle of shareSparkles) {
     const size = scale * sparkle.size
-    const [x, y] = [sparkle.x / 100 * width + shift * size, sparkle.y / 100 * height + shift * size]
-    const clearance = size / 2 + 4 * width / designWidth
-    if (isFree(boxes, x, y, clearance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
+    const x = sparkle.x / 100 * width + shift * size
+    const y = sparkle.y / 100 * height + shift * size
+    const minDistance = size / 2 + 4 * width / designWidth
+    if (isFree(boxes, x, y, minDistance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
   }
 }
 
 /** Whether a point has a minimum distance from all boxes: `dx` horizontally and `dy` vertically. */
-export const isFree = (boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx) => !boxes.some(box =>
-  x + dx > box.x && x - dx < box.x + box.w && y + dy > box.y && y - dy < box.y + box.h)
+export function isFree(boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx): boolean {
+  return !boxes.some(box => {
+    const isNearX = x + dx > box.x && x - dx < box.x + box.w
+    const isNearY = y + dy > box.y && y - dy < box.y + box.h
+    return isNearX && isNearY
+  })
+}
 
 /** Paints the background without stars and frame. */
 export function paintEveningSky(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
@@ -92,9 +106,10 @@ export function paintShareBackground(
 /** Paints a gradient like `linear-gradient(165deg, …)` in CSS. */
 function paintSky(ctx: Context, width: number, height: number, { from, mid, to }: ShareThemeColors) {
   const angle = 165 * Math.PI / 180
-  const half = (Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))) / 2
-  const [dx, dy] = [Math.sin(angle) * half, -Math.cos(angle) * half]
-  const sky = ctx.createLinearGradient(width / 2 - dx, height / 2 - dy, width / 2 + dx, height / 2 + dy)
+  const length = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
+  const [centreX, centreY] = [width / 2, height / 2]
+  const [dx, dy] = [Math.sin(angle) * (length / 2), -Math.cos(angle) * (length / 2)]
+  const sky = ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
   sky.addColorStop(0, from)
   sky.addColorStop(0.52, mid)
   sky.addColorStop(1, to)
@@ -121,14 +136,15 @@ function paintGlow(ctx: Context, width: number, height: number, colour: Colour, 
 
 /** Draws a star with four points around a centre. */
 export function drawSparkle(ctx: Context, x: number, y: number, size: number, colour: string) {
-  const tip = size / 2
-  const bow = tip / 4
+  const radius = size / 2
+  const bend = radius / 4
+  const [left, right, top, bottom] = [x - radius, x + radius, y - radius, y + radius]
   ctx.beginPath()
-  ctx.moveTo(x, y - tip)
-  ctx.bezierCurveTo(x, y - bow, x + bow, y, x + tip, y)
-  ctx.bezierCurveTo(x + bow, y, x, y + bow, x, y + tip)
-  ctx.bezierCurveTo(x, y + bow, x - bow, y, x - tip, y)
-  ctx.bezierCurveTo(x - bow, y, x, y - bow, x, y - tip)
+  ctx.moveTo(x, top)
+  ctx.bezierCurveTo(x, y - bend, x + bend, y, right, y)
+  ctx.bezierCurveTo(x + bend, y, x, y + bend, x, bottom)
+  ctx.bezierCurveTo(x, y + bend, x - bend, y, left, y)
+  ctx.bezierCurveTo(x - bend, y, x, y - bend, x, top)
   ctx.fillStyle = colour
   ctx.fill()
 }

@@ -69,6 +69,17 @@ export function castShadow(ctx: Context, colour: string, blur: number, drop: num
   ctx.shadowOffsetY = drop * scale
 }
 
+/** Fills the current path, which casts a shadow. */
+export function fillWithShadow(
+  ctx: Context, fill: Colour, { colour, blur, drop }: { colour: string, blur: number, drop: number },
+) {
+  ctx.save()
+  castShadow(ctx, colour, blur, drop)
+  ctx.fillStyle = fill
+  ctx.fill()
+  ctx.restore()
+}
+
 /** Rotates everything drawn next around a point. */
 export function rotateAbout(ctx: Context, x: number, y: number, degrees: number) {
   ctx.translate(x, y)

@@ -1,29 +1,30 @@
 import { sizedCoverUrl } from '@/core/coverUrls'
 import { readerChanged } from '@/stores/events'
 import { titleCoverSvg } from '@/utils/covers/titleCover'
-import { castShadow, loadImage, rotateAbout, roundedRectPath, svgToImage, type Context } from './canvas'
+import { fillWithShadow, loadImage, rotateAbout, roundedRectPath, svgToImage, type Context } from './canvas'
 
-const loads = new Map<string, Promise<HTMLImageElement | null>>()
+const coverPixels = 384
+const images = new Map<string, Promise<HTMLImageElement | null>>()
 
-readerChanged.on(() => loads.clear())
+readerChanged.on(() => images.clear())
 
 /** Loads a cover for a canvas. Returns null if there is none. */
 export async function loadCoverImage(url: string): Promise<HTMLImageElement | null> {
-  const sized = sizedCoverUrl(url, 384)
-  if (!sized) return null
-  const known = loads.get(sized)
-  if (known) return known
+  const sizedUrl = sizedCoverUrl(url, coverPixels)
+  if (!sizedUrl) return null
+  const knownImage = images.get(sizedUrl)
+  if (knownImage) return knownImage
 
-  const load = loadImage(sized).then(
+  const image = loadImage(sizedUrl).then(
     // Some catalogues return a single pixel for a missing cover.
-    image => image.naturalWidth > 1 ? image : null,
+    loadedImage => loadedImage.naturalWidth > 1 ? loadedImage : null,
     () => {
-      loads.delete(sized) // Allow another attempt.
+      images.delete(sizedUrl) // Allow another attempt.
       return null
     },
   )
-  loads.set(sized, load)
-  return load
+  images.set(sizedUrl, image)
+  return image
 }
 
 export const shareCoverSvg = (title: string, author?: string | null) => titleCoverSvg(title, author, 200)
@@ -46,18 +47,13 @@ export async function drawBookCover(
   { rotate = 0, radius = 0.06 * width, shadow }: CoverOptions = {},
 ) {
   const height = 1.5 * width
-  const picture = (coverUrl && await loadCoverImage(coverUrl)) || await svgToImage(shareCoverSvg(title, author))
+  const loadedCover = coverUrl ? await loadCoverImage(coverUrl) : null
+  const picture = loadedCover ?? await svgToImage(shareCoverSvg(title, author))
 
   ctx.save()
   rotateAbout(ctx, x + width / 2, y + height / 2, rotate)
   roundedRectPath(ctx, x, y, width, height, radius)
-  if (shadow) {
-    ctx.save()
-    castShadow(ctx, 'rgba(0,0,0,.35)', 0.18 * width, 0.08 * width)
-    ctx.fillStyle = '#000'
-    ctx.fill()
-    ctx.restore()
-  }
+  if (shadow) fillWithShadow(ctx, '#000', { colour: 'rgba(0,0,0,.35)', blur: 0.18 * width, drop: 0.08 * width })
   ctx.clip()
   ctx.drawImage(picture, x, y, width, height)
   ctx.restore()

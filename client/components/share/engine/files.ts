@@ -19,7 +19,8 @@ export async function saveImageFile(file: Blob, name: string): Promise<boolean> 
 
 async function shareInBrowser(png: Blob, name: string, title: string): Promise<'shared' | 'cancelled' | null> {
   const files = [new File([png], name, { type: 'image/png' })]
-  if (!navigator.share || !navigator.canShare?.({ files })) return null
+  const canShareFiles = !!navigator.share && navigator.canShare?.({ files })
+  if (!canShareFiles) return null
   try {
     await navigator.share({ files, title })
     return 'shared'
@@ -29,7 +30,7 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
 }
 
 /** Milliseconds before the URL is revoked, since some browsers first ask where to save the file. */
-const timeToAsk = 40_000
+const urlLifetime = 40_000
 
 function download(file: Blob, name: string) {
   const url = URL.createObjectURL(file)
@@ -39,5 +40,5 @@ function download(file: Blob, name: string) {
   document.body.append(link)
   link.click()
   link.remove()
-  setTimeout(() => URL.revokeObjectURL(url), timeToAsk)
+  setTimeout(() => URL.revokeObjectURL(url), urlLifetime)
 }

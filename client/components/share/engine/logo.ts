@@ -16,9 +16,9 @@ function loadLogo(): Promise<HTMLImageElement> {
 }
 
 async function fetchLogo() {
-  const answer = await fetch(logoUrl)
-  if (!answer.ok) throw new Error(`The logo can't be fetched: ${answer.status}`)
-  return svgToImage(await answer.text())
+  const response = await fetch(logoUrl)
+  if (!response.ok) throw new Error(`The logo can't be fetched: ${response.status}`)
+  return svgToImage(await response.text())
 }
 
 /** Draws the logo. The radius of its corners is relative to its size. */

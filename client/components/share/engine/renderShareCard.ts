@@ -40,45 +40,48 @@ export async function renderShareCard(
 ): Promise<HTMLCanvasElement> {
   const w = Math.round(shareFormats[format].width * scale)
   const h = Math.round(shareFormats[format].height * scale)
-  const unit = w / designWidth
+  const pixelsPerUnit = w / designWidth
   const palette = shareThemes[theme]
-  const output = createShareCanvas(w, h)
-  const layer = createShareCanvas(w, h)
+  const card = createShareCanvas(w, h)
+  const content = createShareCanvas(w, h)
   await loadShareFonts()
 
-  const boxes: ExclusionBox[] = []
-  const ctx = textRecordingContext(layer.ctx, boxes)
-  const card: CardDrawContext = {
-    ctx, w, h, u: units => units * unit, height: h / unit, palette, theme, format,
-    keepFree: (...box) => { boxes.push(boxOnSurface(ctx, ...box)) },
+  const boxesWithoutStars: ExclusionBox[] = []
+  const ctx = textRecordingContext(content.ctx, boxesWithoutStars)
+  const drawContext: CardDrawContext = {
+    ctx, w, h, u: units => units * pixelsPerUnit, height: h / pixelsPerUnit, palette, theme, format,
+    keepFree: (...box) => { boxesWithoutStars.push(boxOnSurface(ctx, ...box)) },
   }
-  boxes.push(await (logo === 'top' ? drawTopLogo(card, label) : drawBottomLogo(card)))
+  const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
+  boxesWithoutStars.push(logoBox)
 
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  await draw(card)
+  await draw(drawContext)
 
-  paintThemeBackground(output.ctx, w, h, palette, boxes)
-  output.ctx.drawImage(layer.canvas, 0, 0)
-  return output.canvas
+  paintThemeBackground(card.ctx, w, h, palette, boxesWithoutStars)
+  card.ctx.drawImage(content.canvas, 0, 0)
+  return card.canvas
 }
 
 async function drawTopLogo({ ctx, w, u, palette }: CardDrawContext, label?: string): Promise<ExclusionBox> {
-  const [margin, side] = [u(16), u(26)]
-  await drawCardLogo(ctx, margin, margin, side, palette.accent)
+  const margin = u(16)
+  const logoSize = u(26)
+  await drawCardLogo(ctx, margin, margin, logoSize, palette.accent)
   if (label) {
     ctx.textAlign = 'right'
     ctx.textBaseline = 'middle'
     drawStyledText(ctx, label, w - margin, u(29), { font: textFont(u(11), 600), colour: palette.accent })
   }
-  return { x: margin, y: margin, w: side, h: side }
+  return { x: margin, y: margin, w: logoSize, h: logoSize }
 }
 
 async function drawBottomLogo({ ctx, w, h, u, palette }: CardDrawContext): Promise<ExclusionBox> {
-  const side = u(32)
-  ctx.font = displayFont(cardWordmark.size(side))
-  const group = cardWordmark.offset * side + ctx.measureText(cardWordmark.text).width
-  const [x, y] = [(w - group) / 2, h - u(24) - side]
-  await drawCardLogo(ctx, x, y, side, palette.light)
-  return { x, y, w: side, h: side }
+  const logoSize = u(32)
+  ctx.font = displayFont(cardWordmark.size(logoSize))
+  const widthWithWordmark = cardWordmark.offset * logoSize + ctx.measureText(cardWordmark.text).width
+  const x = (w - widthWithWordmark) / 2
+  const y = h - u(24) - logoSize
+  await drawCardLogo(ctx, x, y, logoSize, palette.light)
+  return { x, y, w: logoSize, h: logoSize }
 }

@@ -13,20 +13,27 @@ export const wordsAndSpaces = (text: string) => text.split(/([^\S\u00A0\u202F]+)
 
 /** Wraps a text to a width. Words that are wider get their own line. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
+  const [firstWord, ...otherWords] = wordsAndSpaces(text).filter(part => part.trim())
+  if (firstWord === undefined) return []
   const lines: string[] = []
-  for (const word of wordsAndSpaces(text).filter(part => part.trim())) {
-    const joined = `${lines.at(-1)} ${word}`
-    if (lines.length && ctx.measureText(joined).width <= width) lines.splice(-1, 1, joined)
-    else lines.push(word)
+  let line = firstWord
+  for (const word of otherWords) {
+    const longerLine = `${line} ${word}`
+    if (ctx.measureText(longerLine).width <= width) {
+      line = longerLine
+      continue
+    }
+    lines.push(line)
+    line = word
   }
-  return lines
+  return [...lines, line]
 }
 
 /** Wraps a text to lines of similar width, without adding lines. */
 export function balanceTextLines(ctx: Context, text: string, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
-  const narrower = [0.9, 0.8, 0.7, 0.6, 0.5].map(part => wrapTextLines(ctx, text, part * width))
-  return narrower.filter(({ length }) => length === lines.length).at(-1) ?? lines
+  const narrowerLines = [0.9, 0.8, 0.7, 0.6, 0.5].map(share => wrapTextLines(ctx, text, share * width))
+  return narrowerLines.findLast(({ length }) => length === lines.length) ?? lines
 }
 
 export function ellipsizeText(ctx: Context, text: string, width: number): string {
@@ -38,37 +45,42 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
 
 /** Shortens the names in a text until it fits, the longest first, but not the rest of the text. */
 export function shortenNames(ctx: Context, text: string, names: readonly string[], width: number): string {
-  const parts = names.map(name => ({ name, characters: charactersOf(name), cut: false }))
-  const shortened = () => parts.reduce((told, { name, characters, cut }) =>
-    cut ? told.replace(name, () => `${characters.join('').trimEnd()}…`) : told, text)
-  let shown = text
-  while (ctx.measureText(shown).width > width) {
-    const [longest] = [...parts].sort((a, b) => b.characters.length - a.characters.length)
+  const shortNames = names.map(name => ({ name, characters: charactersOf(name), isShortened: false }))
+  let shortText = text
+  while (ctx.measureText(shortText).width > width) {
+    const [longest] = [...shortNames].sort((a, b) => b.characters.length - a.characters.length)
     if (!longest || longest.characters.length <= 1) break
     longest.characters.pop()
-    longest.cut = true
-    shown = shortened()
+    longest.isShortened = true
+
+    shortText = text
+    for (const { name, characters, isShortened } of shortNames) {
+      if (isShortened) shortText = shortText.replace(name, () => `${characters.join('').trimEnd()}…`)
+    }
   }
-  return ellipsizeText(ctx, shown, width)
+  return ellipsizeText(ctx, shortText, width)
 }
 
 /** Wraps a text to a maximum number of lines, and shortens the last one and overlong words. */
-export function fitTextLines(ctx: Context, text: string, count: number, width: number): string[] {
+export function fitTextLines(ctx: Context, text: string, maxLines: number, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
-  const shown = lines.length <= count ? lines : [...lines.slice(0, count - 1), lines.slice(count - 1).join(' ')]
-  return shown.map(line => ellipsizeText(ctx, line, width))
+  if (lines.length > maxLines) {
+    const remainingText = lines.splice(maxLines - 1).join(' ')
+    lines.push(remainingText)
+  }
+  return lines.map(line => ellipsizeText(ctx, line, width))
 }
 
 /** Returns the largest font size at which all texts fit a width. */
 export function fittingSize(
-  ctx: Context, texts: readonly string[], width: number, largest: number, fontOf: (size: number) => string,
+  ctx: Context, texts: readonly string[], width: number, maxSize: number, fontOf: (size: number) => string,
 ): number {
-  const widestAt = (size: number) => Math.max(...texts.map(text => measureTextWidth(ctx, text, fontOf(size))))
-  const widest = widestAt(largest)
-  if (widest <= width) return largest
-  let size = largest * width / widest
+  const longestWidth = (size: number) => Math.max(...texts.map(text => measureTextWidth(ctx, text, fontOf(size))))
+  const fullWidth = longestWidth(maxSize)
+  if (fullWidth <= width) return maxSize
+  let size = maxSize * width / fullWidth
   // In Safari and Firefox, the text width isn't exactly proportional to the font size.
-  for (let tries = 0; tries < 10 && widestAt(size) > width; tries++) size *= 0.99
+  for (let attempt = 0; attempt < 10 && longestWidth(size) > width; attempt++) size *= 0.99
   return size
 }
 
@@ -90,14 +102,15 @@ export function drawStyledText(
 }
 
 /** Draws a text, shortened to a width. */
-export function drawEllipsizedText(ctx: Context, text: string, x: number, y: number, width: number, ink: TextStyle) {
-  ctx.font = ink.font
-  drawStyledText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
+export function drawEllipsizedText(ctx: Context, text: string, x: number, y: number, width: number, style: TextStyle) {
+  ctx.font = style.font
+  drawStyledText(ctx, ellipsizeText(ctx, text, width), x, y, style)
 }
 
 /** Draws a large figure, and reduces its size if necessary, since a shortened number would be wrong. */
 export function drawFittedFigure(
   ctx: Context, figure: string, x: number, y: number, width: number, { size, colour }: { size: number, colour: string },
 ) {
-  drawStyledText(ctx, figure, x, y, { font: displayFont(fittingSize(ctx, [figure], width, size, displayFont)), colour })
+  const reducedSize = fittingSize(ctx, [figure], width, size, displayFont)
+  drawStyledText(ctx, figure, x, y, { font: displayFont(reducedSize), colour })
 }

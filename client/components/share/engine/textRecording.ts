@@ -17,51 +17,53 @@ export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Conte
 
 /** Records the areas of all texts drawn from now on, so that decoration can avoid them. */
 export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
-  const fill = ctx.fillText.bind(ctx)
+  const fillText = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)
-    boxes.push(onSurface(ctx, x - width * partBeforeAnchor(ctx.textAlign), y, width))
-    fill(text, x, y, ...maxWidth)
+    const left = x - width * partBeforeAnchor(ctx.textAlign)
+    boxes.push(textBox(ctx, left, y, width))
+    fillText(text, x, y, ...maxWidth)
   }
 }
 
 /** Draws figures in serif titles with the text font from now on, since serif figures differ in height. */
 export function setFiguresInTextFace(ctx: Context) {
-  const measure = ctx.measureText.bind(ctx)
-  const fill = ctx.fillText.bind(ctx)
+  const measureText = ctx.measureText.bind(ctx)
+  const fillText = ctx.fillText.bind(ctx)
 
-  const needsFigureFont = (text: string) => isDisplayFace(ctx.font) && /\d/.test(text)
-
-  /** Calls `visit` for each run of a text, with its font set. */
-  function eachRun(text: string, visit: (run: string) => void) {
-    const words = ctx.font
-    const figures = `500 ${(0.86 * fontSize(words)).toFixed(2)}px Manrope, sans-serif`
-    for (const run of splitFigureRuns(text)) {
-      ctx.font = isFigure(run) ? figures : words
-      visit(run)
-    }
-    ctx.font = words
-  }
+  const needsTwoFonts = (text: string) => isDisplayFace(ctx.font) && /\d/.test(text)
 
   ctx.measureText = text => {
-    const metrics = measure(text)
-    if (!needsFigureFont(text)) return metrics
+    const metrics = measureText(text)
+    if (!needsTwoFonts(text)) return metrics
     let width = 0
-    eachRun(text, run => { width += measure(run).width })
+    forEachRun(ctx, text, run => { width += measureText(run).width })
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
   ctx.fillText = (text, x, y, ...maxWidth) => {
-    if (!needsFigureFont(text)) return fill(text, x, y, ...maxWidth)
+    if (!needsTwoFonts(text)) return fillText(text, x, y, ...maxWidth)
     const align = ctx.textAlign
-    let pen = x - ctx.measureText(text).width * partBeforeAnchor(align)
+    let runX = x - ctx.measureText(text).width * partBeforeAnchor(align)
     ctx.textAlign = 'left'
-    eachRun(text, run => {
-      fill(run, pen, y)
-      pen += measure(run).width
+    forEachRun(ctx, text, run => {
+      fillText(run, runX, y)
+      runX += measureText(run).width
     })
     ctx.textAlign = align
   }
+}
+
+/** Calls a function for each figure and for the words between them, after setting the font of that part. */
+function forEachRun(ctx: Context, text: string, callback: (run: string) => void) {
+  const wordFont = ctx.font
+  const figureSize = (0.86 * fontSize(wordFont)).toFixed(2)
+  const figureFont = `500 ${figureSize}px Manrope, sans-serif`
+  for (const run of splitFigureRuns(text)) {
+    ctx.font = isFigure(run) ? figureFont : wordFont
+    callback(run)
+  }
+  ctx.font = wordFont
 }
 
 function partBeforeAnchor(align: CanvasTextAlign): number {
@@ -74,7 +76,7 @@ const partAboveBaseline: Record<CanvasTextBaseline, number> = {
   top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
 }
 
-function onSurface(ctx: Context, left: number, y: number, width: number): ExclusionBox {
+function textBox(ctx: Context, left: number, y: number, width: number): ExclusionBox {
   const size = fontSize(ctx.font)
   const top = y - partAboveBaseline[ctx.textBaseline] * size
   return boxOnSurface(ctx, left, top, width, 1.05 * size)

@@ -53,8 +53,8 @@ export const defaultSharePalette = shareThemePalette('basis')
 /** Background of a theme as CSS. */
 export function themeCssBackground(theme: ShareThemeId): string {
   const { from, mid, to, accent } = shareThemes[theme]
-  const glow = (place: string, alpha: number, end: number) =>
-    `radial-gradient(circle at ${place}, ${hexToRgba(accent, alpha)}, ${hexToRgba(accent, 0)} ${end}%)`
+  const glow = (position: string, alpha: number, radiusPercent: number) =>
+    `radial-gradient(circle at ${position}, ${hexToRgba(accent, alpha)}, ${hexToRgba(accent, 0)} ${radiusPercent}%)`
   return [
     glow('85% 8%', 0.28, 42),
     glow('10% 92%', 0.16, 38),
