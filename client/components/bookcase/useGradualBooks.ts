@@ -29,13 +29,14 @@ function fillOneCase() {
  * the visible one.
  */
 export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boolean): ComputedRef<Book[]> {
-  const renderedCount = ref(isGradual ? 0 : Infinity)
+  const allBooks = Infinity
+  const renderedCount = ref(isGradual ? 0 : allBooks)
 
   function addBooks() {
     renderedCount.value += booksPerFrame
     if (renderedCount.value < books.value.length) return
     // Books that are added later appear at once.
-    renderedCount.value = Infinity
+    renderedCount.value = allBooks
     unfinishedCases.delete(addBooks)
   }
   onMounted(() => {

@@ -23,10 +23,10 @@ export function useDayCompare(today: () => Day, initialChoice: DayChoice, handle
     return todaysRecap && comparedRecap ? [todaysRecap, comparedRecap] : null
   })
 
-  const loadOrThrow = () => Promise.all([today(), comparedDay.value].map(day => recaps.load(day, today())))
-  const load = () => loadOrThrow().catch(handleError)
-  watch(against, load, { immediate: true })
-  useAutoRefetch(() => pair.value ? loadOrThrow() : load())
+  const loadBoth = () => Promise.all([today(), comparedDay.value].map(day => recaps.load(day, today())))
+  const loadOrReportError = () => loadBoth().catch(handleError)
+  watch(against, loadOrReportError, { immediate: true })
+  useAutoRefetch(() => pair.value ? loadBoth() : loadOrReportError())
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },

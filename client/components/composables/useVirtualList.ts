@@ -54,7 +54,8 @@ function useScrollPosition(list: ListElement) {
   /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
   function readScrollTop() {
     const element = list.value
-    scrollTop.value = element ? element.scrollTop + Math.max(0, -element.getBoundingClientRect().top) : 0
+    const scrolledByPage = element ? Math.max(0, -element.getBoundingClientRect().top) : 0
+    scrollTop.value = (element?.scrollTop ?? 0) + scrolledByPage
   }
   function readHeight() {
     visibleHeight.value = Math.min(list.value?.clientHeight || defaultHeight, window.innerHeight || defaultHeight)

@@ -35,8 +35,8 @@ async function commitJob({ id, found, review }: ImportJob): Promise<number> {
   } catch (error) {
     if (!isNetworkError(error)) throw error
     const remainingCount = await sendCommit()
-    const hadArrived = remainingCount === 0
-    return hadArrived ? importAddCount(found, review) : remainingCount
+    const wasFirstCommitReceived = remainingCount === 0
+    return wasFirstCommitReceived ? importAddCount(found, review) : remainingCount
   }
 }
 
@@ -70,30 +70,31 @@ export function useImports() {
   /** Updates a job, unless another file has replaced it meanwhile. */
   const updateJob = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) addJob(job) }
 
-  const startFollowing = latestOnly()
+  const startPolling = latestOnly()
   /** Ignores pending responses about the jobs. */
-  const stopFollowing = () => { startFollowing() }
+  const stopPolling = () => { startPolling() }
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
   /** Polls the jobs until they are done. Continues after a lost connection, and reports it once. */
-  async function follow() {
-    const isNewest = startFollowing()
-    const isFollowing = () => isShown && isNewest()
+  async function pollJobs() {
+    const isNewest = startPolling()
+    const isPolling = () => isShown && isNewest()
     let isOffline = false
-    while (isFollowing()) {
+    while (isPolling()) {
       const openJobs = jobs.value.filter(job => isMatching(job) || isRetrying(job))
       if (openJobs.length === 0) return
       const isReaderWaiting = openJobs.some(isMatching)
       await sleep(isReaderWaiting && !isOffline ? matchingIntervalMs : retryIntervalMs)
       try {
-        const changes = await reloadJobs(openJobs, isFollowing)
+        const changes = await reloadJobs(openJobs, isPolling)
         isOffline = false
-        if (!changes || !isFollowing()) return
-        if (changes.addedCount > 0) showAddedToast(changes.addedCount)
-        if (changes.hasFinishedRetry || changes.addedCount > 0) return void changedElsewhere.trigger()
+        if (!changes || !isPolling()) return
+        const { hasFinishedRetry, addedCount } = changes
+        if (addedCount > 0) showAddedToast(addedCount)
+        if (hasFinishedRetry || addedCount > 0) return void changedElsewhere.trigger()
       } catch (error) {
-        if (!isFollowing()) return
+        if (!isPolling()) return
         const isReplacedOnOtherDevice = isNotFound(error)
         if (isReplacedOnOtherDevice) return void load()
         if (isReaderWaiting && !isOffline) ui.apiError(error)
@@ -102,37 +103,38 @@ export function useImports() {
     }
   }
 
-  /** Returns what the server has done meanwhile with the rest of earlier imports, or null if following has ended. */
-  async function reloadJobs(openJobs: ImportJob[], isFollowing: () => boolean) {
+  /** Returns what the server has done meanwhile with the rest of earlier imports, or null if polling has ended. */
+  async function reloadJobs(openJobs: ImportJob[], isPolling: () => boolean) {
     let hasFinishedRetry = false
     let addedCount = 0
-    for (const before of openJobs) {
-      if (!isFollowing()) return null
-      const job = await call('GET /imports/:id', { params: { id: before.id } })
-      if (isFollowing()) updateJob(job)
-      hasFinishedRetry ||= isRetrying(before) && job.status === 'ready'
-      addedCount += before.total - job.total
+    for (const previousJob of openJobs) {
+      if (!isPolling()) return null
+      const job = await call('GET /imports/:id', { params: { id: previousJob.id } })
+      if (isPolling()) updateJob(job)
+      hasFinishedRetry ||= isRetrying(previousJob) && job.status === 'ready'
+      const addedMeanwhile = previousJob.total - job.total
+      addedCount += addedMeanwhile
     }
     checkedAt.value = new Date()
     return { hasFinishedRetry, addedCount }
   }
 
   /** Import that may have been added, although no response has arrived. */
-  let unclearJob: ImportJob | null = null
+  let unconfirmedJob: ImportJob | null = null
 
-  async function commitOrMarkUnclear(job: ImportJob): Promise<number> {
+  async function commitOrMarkUnconfirmed(job: ImportJob): Promise<number> {
     try {
       return await commitJob(job)
     } catch (error) {
-      if (isNetworkError(error)) unclearJob = job
+      if (isNetworkError(error)) unconfirmedJob = job
       throw error
     }
   }
 
-  /** Reports an unclear import as added if the server no longer lists it. */
-  function reportUnclearJob(storedJobs: ImportJob[]) {
-    const job = unclearJob
-    unclearJob = null
+  /** Reports an unconfirmed import as added if the server no longer lists it. */
+  function reportUnconfirmedJob(storedJobs: ImportJob[]) {
+    const job = unconfirmedJob
+    unconfirmedJob = null
     const wasAdded = job && !storedJobs.some(({ id }) => id === job.id)
     if (wasAdded) showAddedToast(importAddCount(job.found, job.review))
   }
@@ -141,11 +143,11 @@ export function useImports() {
   async function load(committedIds: string[] = []) {
     const idsBefore = jobs.value.map(({ id }) => id)
     const loadedJobs = await call('GET /imports').catch(ignoreApiError)
-    if (loadedJobs) reportUnclearJob(loadedJobs)
+    if (loadedJobs) reportUnconfirmedJob(loadedJobs)
     const storedJobs = loadedJobs ?? jobs.value.filter(({ id }) => !committedIds.includes(id))
     const uploadedMeanwhile = jobs.value.filter(({ id }) => !idsBefore.includes(id))
     jobs.value = oneOfEachSource([...uploadedMeanwhile, ...storedJobs])
-    void follow()
+    void pollJobs()
   }
 
   async function upload(source: ImportSource, csv: string) {
@@ -154,7 +156,7 @@ export function useImports() {
     uploading.value = source
     try {
       addJob(await call('POST /imports', { body: { source, csv } }))
-      void follow()
+      void pollJobs()
     } catch (error) {
       const hasWrongColumns = error instanceof ApiError && error.code === 'invalid_body'
       if (hasWrongColumns) showWrongFile()
@@ -166,7 +168,7 @@ export function useImports() {
 
   async function retry() {
     retrying.value = true
-    stopFollowing()
+    stopPolling()
     try {
       for (const { id } of jobs.value.filter(isRetrying)) {
         updateJob(await call('POST /imports/:id/retry', { params: { id } }))
@@ -176,20 +178,20 @@ export function useImports() {
       ui.apiError(error)
     } finally {
       retrying.value = false
-      void follow()
+      void pollJobs()
     }
   }
 
   /** Adds the books that were found. Returns how many have changed, or null after an error. */
   async function commit(): Promise<number | null> {
     committing.value = true
-    stopFollowing()
+    stopPolling()
     const committedIds: string[] = []
     try {
       let count = 0
       const matchedJobs = jobs.value.filter(job => job.status === 'ready' || isRetrying(job))
       for (const job of matchedJobs) {
-        count += await commitOrMarkUnclear(job)
+        count += await commitOrMarkUnconfirmed(job)
         committedIds.push(job.id)
       }
       return count

@@ -4,11 +4,12 @@ import { isTopModal, popModal, pushModal, type OverlayToken } from '@/stores/mod
 
 /** Milliseconds after opening in which a press outside still belongs to the touch that opened the overlay. */
 const openingTouchMs = 400
+const lowestLayer = 20
 
 /** Puts an open overlay above the others. Escape closes only the topmost one. */
 export function useOverlay(isOpen: () => boolean, close: () => void, isPage = false) {
   const token: OverlayToken = { isPage }
-  const layer = ref(20)
+  const layer = ref(lowestLayer)
   const isTop = () => isOpen() && isTopModal(token)
   let openedAt = 0
 

@@ -3,8 +3,8 @@ import type { Day, ShelfPrivacy, UserBook } from '@contract/records'
 import { isForOthers } from '@contract/visibility'
 
 const maxExcerptLength = 120
-/** Shorter texts are cut within a word. */
-const minLengthOfWholeWords = 40
+/** An excerpt ends within a word if it would otherwise be shorter. */
+const minExcerptLength = 40
 const firstSentence = /^.+?[.!?…](?=\s|$)/
 
 /** Returns the first sentence of a review, shortened if it is long. Spoilers are never quoted. */
@@ -17,7 +17,8 @@ export function quoteExcerpt(review: string, spoiler: boolean): string | null {
 
   const start = characters.slice(0, maxExcerptLength - 1)
   const lastSpace = start.lastIndexOf(' ')
-  const excerpt = lastSpace > minLengthOfWholeWords ? start.slice(0, lastSpace) : start
+  const canEndAtSpace = lastSpace > minExcerptLength
+  const excerpt = canEndAtSpace ? start.slice(0, lastSpace) : start
   const withoutPunctuation = excerpt.join('').replace(/[ ,;:]+$/, '')
   return `${withoutPunctuation}…`
 }

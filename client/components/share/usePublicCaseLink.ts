@@ -1,4 +1,5 @@
-import { computed, ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
+import type { ShelfShareLink } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareLink } from '@/core/phone/sharing'
@@ -12,16 +13,14 @@ import { copyText } from '@/utils/browser/copyText'
 /** The share link of the reader's public shelves. */
 export function usePublicCaseLink() {
   const ui = useUiStore()
-  const { t } = useTranslate()
 
   const { value: link, failed, ...record } = serverRecord(() => call('GET /share-link'))
-  /** Number of failed copies. After one, the address is shown for copying it manually. */
-  const copyFailures = ref(0)
-
   const urls = computed(() => {
     const token = link.value?.active && link.value.token
     return token ? publicCaseUrls(token) : null
   })
+
+  const { copyFailures, copy, share } = useLinkSharing(link, () => urls.value?.url)
 
   const load = () => record.load().catch(ui.apiError)
 
@@ -43,10 +42,20 @@ export function usePublicCaseLink() {
   })
   const renew = () => setActive(true, 'sharecase.link.renewed')
 
+  return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
+}
+
+function useLinkSharing(link: Ref<ShelfShareLink | null>, url: () => string | undefined) {
+  const ui = useUiStore()
+  const { t } = useTranslate()
+  /** Number of failed copies. After one, the address is shown for copying it manually. */
+  const copyFailures = ref(0)
+
   async function copy() {
-    if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')
+    const linkUrl = url()
+    if (!linkUrl) return ui.toast('sharecase.link.noToken', 'info')
     try {
-      await copyText(urls.value.url)
+      await copyText(linkUrl)
       ui.toast('sharecase.link.copied', 'info')
     } catch {
       copyFailures.value++
@@ -55,11 +64,12 @@ export function usePublicCaseLink() {
   }
 
   async function share() {
-    if (!urls.value) return
+    const linkUrl = url()
+    if (!linkUrl) return
     const title = t('sharecase.caseOf', { name: link.value?.firstName ?? '' })
-    const outcome = await shareLink({ title, text: t('sharecase.link.shareText'), url: urls.value.url })
+    const outcome = await shareLink({ title, text: t('sharecase.link.shareText'), url: linkUrl })
     if (outcome === 'unavailable') await copy()
   }
 
-  return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
+  return { copyFailures, copy, share }
 }

@@ -64,7 +64,7 @@ function useCatalogueSearch(query: Ref<string>) {
 
   function ignorePendingSearch() {
     cancelPlannedSearch()
-    startCall()
+    startCall() // The pending search is then no longer the newest.
   }
 
   function stopSearch() {

@@ -37,7 +37,8 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
   const pages = computed(() => {
     const books = booksOnShelf(toValue(source), tab.value)
     const sortedBooks = sortShelfBooks(books, 'date', tab.value, skin.value, locale.value)
-    return splitIntoCases(sortedBooks, skin.value, true, 'newest', 'date')
+    const showDecor = true
+    return splitIntoCases(sortedBooks, skin.value, showDecor, 'newest', 'date')
   })
   const plates = computed(() => plateTexts(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
 

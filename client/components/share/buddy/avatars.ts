@@ -30,10 +30,14 @@ export function drawAvatarRow(
 export function drawInitialAvatar(
   ctx: Context, { name, username }: CardPerson, x: number, y: number, size: number, ringColour?: string,
 ) {
-  const { bg, ink } = avatarColors(username, true)
-  if (ringColour) fillDisc(ctx, x, y, 0.59 * size, ringColour)
-  fillDisc(ctx, x, y, size / 2, bg)
+  const { bg: background, ink } = avatarColors(username, true)
+  const ringRadius = 0.59 * size
+  if (ringColour) fillDisc(ctx, x, y, ringRadius, ringColour)
+  fillDisc(ctx, x, y, size / 2, background)
+
+  const initialFont = textFont(0.42 * size, 600)
+  const initialMiddle = y + 0.03 * size
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  drawStyledText(ctx, initialOf(name), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
+  drawStyledText(ctx, initialOf(name), x, initialMiddle, { font: initialFont, colour: ink })
 }

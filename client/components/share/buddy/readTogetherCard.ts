@@ -21,6 +21,7 @@ export interface ReadTogetherCardModel extends BuddyCardModel {
 }
 
 const margin = 14
+const kickerHeight = 19
 const titleSizes = { max: 38, min: 22 }
 const maxCoverRoom = 110
 const minCoverRoom = 30
@@ -45,7 +46,8 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: 9 })
-  y = drawTitle(card, title, y + 19) + 8
+  y += kickerHeight
+  y = drawTitle(card, title, y) + 8
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, 11.5)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }

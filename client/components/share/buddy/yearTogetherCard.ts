@@ -34,6 +34,7 @@ export interface YearTogetherCardModel extends BuddyCardModel {
 
 const margin = 13
 const footFont = { size: 9.5, minSize: 6.5 }
+const heights = { kicker: 16, count: 66, unit: 32 }
 const maxCovers = 5
 const maxCoversRoom = 100
 const minCoversRoom = 34
@@ -59,14 +60,14 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: 8.5 })
-  y += 16
+  y += heights.kicker
 
   ctx.textBaseline = 'alphabetic'
   // Compensate for the space at the left of large figures.
   drawFittedFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
-  y += 66
+  y += heights.count
   drawStyledText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
-  y += 32
+  y += heights.unit
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, 10.5)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }
@@ -117,7 +118,8 @@ function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite
   const contentWidth = width - 2 * margin
   let { size } = footFont
   let widths = measureFavourite(ctx, favourite, size)
-  while (widths.label + widths.title + widths.stars > contentWidth && size > footFont.minSize) {
+  const isTooWide = () => widths.label + widths.title + widths.stars > contentWidth
+  while (isTooWide() && size > footFont.minSize) {
     size -= 0.5
     widths = measureFavourite(ctx, favourite, size)
   }

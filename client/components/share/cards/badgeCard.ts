@@ -38,7 +38,7 @@ const discRing = 6
 async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { discSize, titleSize, factLines, ladder, gap } = arrange(ctx, model, height)
+  const { discSize, titleSize, factLines, ladder, gap } = calculateLayout(ctx, model, height)
 
   let y = contentTop + gap
   await drawDisc(ctx, model, y, discSize, palette)
@@ -64,7 +64,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCa
 }
 
 /** Chooses what fits on the card, and calculates its sizes and the gaps between the blocks. */
-function arrange(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
+function calculateLayout(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
   const shape = cardShape(height)
   const showsLadder = all && shape !== 'short' && ladder.length > 1
   ctx.font = factFont

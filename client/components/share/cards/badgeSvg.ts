@@ -1,4 +1,5 @@
 import type { Season } from '@contract/keys'
+import { ringRadius } from '@/components/badge/badgeShapes'
 import { iconPaths, type IconName } from '@/components/shell/iconPaths'
 import { stampSvg } from '@/utils/stamps/stampSvg'
 
@@ -41,7 +42,7 @@ function rings({ levels, level }: BadgePicture, { gold = false, unreached = true
     const levelColour = index < level ? colours.disc : colours.unreached
     const colour = isGold ? colours.gold : levelColour
     // Avoid long decimals such as 36.39999999999999.
-    const radius = Number((25 + 3.8 * index).toFixed(1))
+    const radius = Number(ringRadius(index).toFixed(1))
     return `<circle cx="40" cy="40" r="${radius}" fill="none" stroke="${colour}" stroke-width="${isGold ? 2 : 1.4}"/>`
   }).join('')
 }

@@ -59,7 +59,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: Finishe
   const { book, rating, figures } = model
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { title, quote, coverWidth, gap } = arrange(ctx, model, height)
+  const { title, quote, coverWidth, gap } = calculateLayout(ctx, model, height)
 
   let y = contentTop + gap
   await drawBookCover(ctx, book, centre - coverWidth / 2, y, coverWidth, { rotate: -3, shadow: true, radius: 4 })
@@ -81,7 +81,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: Finishe
 }
 
 /** Wraps the texts, and calculates the size of the cover and the gaps between the blocks. */
-function arrange(ctx: Context, { book, rating, quote, figures }: FinishedCardModel, height: number) {
+function calculateLayout(ctx: Context, { book, rating, quote, figures }: FinishedCardModel, height: number) {
   const sizes = sizesByShape[cardShape(height)]
   const titleFont = displayFont(sizes.title)
   const quoteFont = displayFont(sizes.quote, 'italic 500')

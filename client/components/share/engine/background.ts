@@ -106,9 +106,10 @@ export function paintShareBackground(
 /** Paints a gradient like `linear-gradient(165deg, …)` in CSS. */
 function paintSky(ctx: Context, width: number, height: number, { from, mid, to }: ShareThemeColors) {
   const angle = 165 * Math.PI / 180
-  const length = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
+  const gradientLength = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
+  const dx = Math.sin(angle) * gradientLength / 2
+  const dy = -Math.cos(angle) * gradientLength / 2
   const [centreX, centreY] = [width / 2, height / 2]
-  const [dx, dy] = [Math.sin(angle) * (length / 2), -Math.cos(angle) * (length / 2)]
   const sky = ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
   sky.addColorStop(0, from)
   sky.addColorStop(0.52, mid)

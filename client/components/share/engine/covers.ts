@@ -15,16 +15,20 @@ export async function loadCoverImage(url: string): Promise<HTMLImageElement | nu
   const knownImage = images.get(sizedUrl)
   if (knownImage) return knownImage
 
-  const image = loadImage(sizedUrl).then(
-    // Some catalogues return a single pixel for a missing cover.
-    loadedImage => loadedImage.naturalWidth > 1 ? loadedImage : null,
-    () => {
-      images.delete(sizedUrl) // Allow another attempt.
-      return null
-    },
-  )
+  const image = requestCover(sizedUrl)
   images.set(sizedUrl, image)
   return image
+}
+
+async function requestCover(sizedUrl: string): Promise<HTMLImageElement | null> {
+  try {
+    const image = await loadImage(sizedUrl)
+    const hasCover = image.naturalWidth > 1 // Some catalogues return a single pixel for a missing cover.
+    return hasCover ? image : null
+  } catch {
+    images.delete(sizedUrl) // Allow another attempt.
+    return null
+  }
 }
 
 export const shareCoverSvg = (title: string, author?: string | null) => titleCoverSvg(title, author, 200)

@@ -19,12 +19,9 @@ export function wrapTextLines(ctx: Context, text: string, width: number): string
   let line = firstWord
   for (const word of otherWords) {
     const longerLine = `${line} ${word}`
-    if (ctx.measureText(longerLine).width <= width) {
-      line = longerLine
-      continue
-    }
-    lines.push(line)
-    line = word
+    const fits = ctx.measureText(longerLine).width <= width
+    if (!fits) lines.push(line)
+    line = fits ? longerLine : word
   }
   return [...lines, line]
 }
