@@ -42,7 +42,6 @@ function drawScaledDown(picture: ImageBitmap): CanvasRenderingContext2D {
   return context
 }
 
-/** Returns the pixels of an area, which is given in percent of the canvas. */
 function readPixels(context: CanvasRenderingContext2D, { x, y, w, h }: Box) {
   const toPixelsX = (percent: number) => Math.round(percent / 100 * context.canvas.width)
   const toPixelsY = (percent: number) => Math.round(percent / 100 * context.canvas.height)
@@ -62,10 +61,7 @@ function meanColour(pixels: ArrayLike<number>): Rgb {
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
 
-/**
- * Returns a colour for each slot, which is the same for the whole shelf: the median of its slots ignores a leaf or lamp
- * in front of one of them.
- */
+/** Returns the median colour of the shelf for each slot, which ignores a leaf or lamp in front of one of them. */
 export function wallColours(samples: readonly Rgb[]): Colour[] {
   const shelfColours = Array.from({ length: samples.length / slotsPerShelf }, (_, shelf) =>
     medianColour(samples.slice(shelf * slotsPerShelf, (shelf + 1) * slotsPerShelf)))

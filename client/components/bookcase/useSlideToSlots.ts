@@ -28,7 +28,6 @@ export function useSlideToSlots(root: Readonly<Ref<HTMLElement | null>>, isActiv
 const fadeIn: Keyframe[] = [{ opacity: 0 }, { opacity: 1 }]
 const fadeInLate: Keyframe[] = [{ opacity: 0 }, { opacity: 0, offset: 0.5 }, { opacity: 1 }]
 
-/** Slides a book to its new slot from where it was. On another shelf, it fades in instead. */
 function animateMove(book: HTMLElement, fromX: number, fromY: number) {
   if (prefersReducedMotion()) {
     book.animate(fadeIn, { duration: 100, easing: settle })

@@ -39,7 +39,6 @@ export function useDayCompare(today: () => Day, initialChoice: DayChoice, handle
 
 const figures = ['minutes', 'pages', 'sessions'] as const
 
-/** One row per figure, with both values and their difference in words. */
 function useCompareRows(pair: Ref<[RecapDay, RecapDay] | null>) {
   const { t, locale } = useTranslate()
   const format = (count: number) => formatCount(count, locale.value)

@@ -33,7 +33,6 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
   const rowEls = shallowReactive<(HTMLElement | null)[]>([])
   /** Index of the dragged row. */
   const dragIndex = ref<number | null>(null)
-  /** How far the row was dragged, in pixels. */
   const dragDistance = ref(0)
   /** Distance between the tops of two rows. */
   const rowDistance = ref(defaultRowDistance)

@@ -5,8 +5,7 @@ import {
 
 type ListElement = Readonly<Ref<HTMLElement | null>>
 
-/** Height of the list in pixels until it has been measured. */
-const defaultHeight = 800
+const heightUntilMeasured = 800
 
 /**
  * Renders only the visible rows of a long list, and a few more. All rows must have the same height.
@@ -48,7 +47,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
 /** Measures the visible part of a list, at most once per frame while it is scrolled. */
 function useScrollPosition(list: ListElement) {
   const scrollTop = ref(0)
-  const visibleHeight = ref(defaultHeight)
+  const visibleHeight = ref(heightUntilMeasured)
   let frame = 0
 
   /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
@@ -58,7 +57,9 @@ function useScrollPosition(list: ListElement) {
     scrollTop.value = (element?.scrollTop ?? 0) + scrolledByPage
   }
   function readHeight() {
-    visibleHeight.value = Math.min(list.value?.clientHeight || defaultHeight, window.innerHeight || defaultHeight)
+    const listHeight = list.value?.clientHeight || heightUntilMeasured
+    const windowHeight = window.innerHeight || heightUntilMeasured
+    visibleHeight.value = Math.min(listHeight, windowHeight)
   }
   useEventListener(window, 'resize', readHeight)
   useEventListener(document, 'scroll', ({ target }) => {

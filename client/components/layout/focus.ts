@@ -19,7 +19,6 @@ export async function focusPageHeading() {
   focusHeadingOnceLoaded(page)
 }
 
-/** Returns false if the page has no heading yet. */
 function focusHeadingIn(page: HTMLElement): boolean {
   const heading = page.querySelector('h1')
   if (heading) focusWithoutScrolling(heading)

@@ -1,6 +1,5 @@
 const controls = 'button, a, input, [role="button"], [tabindex]'
-/** Milliseconds after which a press no longer counts. */
-const maxPressAge = 1500
+const maxPressAgeMs = 1500
 
 let lastPress: { element: Element, at: number } | null = null
 
@@ -13,7 +12,7 @@ if (typeof window !== 'undefined') {
 
 /** Returns the control that was used last. Overlays open beside it and return the focus to it. */
 export function lastTriggerElement(): HTMLElement | null {
-  const isRecent = lastPress && performance.now() - lastPress.at < maxPressAge
+  const isRecent = lastPress && performance.now() - lastPress.at < maxPressAgeMs
   if (isRecent && lastPress?.element.isConnected) return lastPress.element as HTMLElement
   const focused = document.activeElement
   return focused instanceof HTMLElement && focused !== document.body ? focused : null

@@ -1,6 +1,5 @@
 import type { Ref } from 'vue'
 
-/** Movement in pixels after which a touch drags the sheet. */
 const minDragDistance = 6
 const closingDistance = 90
 /** Pixels per millisecond. */
@@ -55,8 +54,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
     if (drag && sheet.value) sheet.value.style.transform = `translateY(${drag.offset}px)`
   }
 
-  /** Returns the drag that has ended. */
-  function endDrag() {
+  function endDrag(): Drag | null {
     const endedDrag = drag
     drag = null
     cancelAnimationFrame(frame)

@@ -1,6 +1,5 @@
 import { ref, type Ref } from 'vue'
 
-/** Movement in pixels after which a touch is a swipe. */
 const minSwipeDistance = 8
 /** Share of the panel's width. */
 const closingDistance = 0.3

@@ -5,14 +5,13 @@ export const stampRasterCache = new Map<string, string>()
 
 /** Device pixel ratio for which the pictures are sharp. */
 const pixelRatio = 3
-/** Id of a text path in `StampDefs`. */
-const definitionId = 'tpT'
+const ringTextPathId = 'tpT'
 
 /** Converts a stamp to a picture, since its noise filters are slow to paint on phones. */
 export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: number): Promise<string | undefined> {
   const cachedPicture = stampRasterCache.get(key)
   if (cachedPicture) return cachedPicture
-  const definitions = document.getElementById(definitionId)?.closest('svg')
+  const definitions = document.getElementById(ringTextPathId)?.closest('svg')
   if (!definitions) return undefined
 
   const pixels = size * pixelRatio

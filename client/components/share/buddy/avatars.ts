@@ -10,7 +10,6 @@ export interface CardPerson {
 }
 
 const maxAvatars = 4
-/** Distance between overlapping avatars, relative to their size. */
 const avatarDistance = 0.73
 
 /** Draws up to four overlapping avatars, right-aligned. Returns the left edge. */

@@ -71,14 +71,13 @@ export interface RichTextStyle {
 }
 
 const defaultMaxLines = 4
-/** Relative to the full font size. */
-const minSize = 0.75
+const minRelativeSize = 0.75
 
 /** Reduces the font size until the whole text fits, but not below a minimum. */
 export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, fullSize: number) {
   let size = fullSize
   const isTooLong = () => wrapRichText(ctx, segments, width, size).length > defaultMaxLines
-  while (size > minSize * fullSize && isTooLong()) size -= 0.25
+  while (size > minRelativeSize * fullSize && isTooLong()) size -= 0.25
   return size
 }
 

@@ -63,7 +63,6 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place
   drawStyledText(ctx, author, centreX, centreY + 0.32 * height, authorStyle)
 }
 
-/** Draws up to four lines around a centre. */
 function drawPlainTitle(ctx: Context, title: string, x: number, y: number, coverWidth: number) {
   const size = 0.15 * coverWidth
   const font = displayFont(size)

@@ -39,8 +39,7 @@ const maxCovers = 5
 const maxCoversRoom = 100
 const minCoversRoom = 34
 const maxCoverDistance = 31
-/** Angle of the outermost covers in degrees. */
-const maxCoverAngle = 16
+const maxCoverDegrees = 16
 
 /** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -88,7 +87,7 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
   const middleIndex = lastIndex / 2
   for (const [i, cover] of covers.entries()) {
     const stepsFromMiddle = i - middleIndex
-    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * maxCoverAngle
+    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * maxCoverDegrees
     const [x, y] = [left + i * distance, top + 6 + Math.abs(stepsFromMiddle) * 6]
     await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: 14 }, palette)
   }

@@ -32,8 +32,7 @@ const factLineHeight = 24
 const kickerHeight = 22
 const titleLineHeight = 1.05
 const dateHeight = 52
-/** Width of the light ring around the disc. */
-const discRing = 6
+const discRingWidth = 6
 
 async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(u(1), u(1))
@@ -42,7 +41,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCa
 
   let y = contentTop + gap
   await drawDisc(ctx, model, y, discSize, palette)
-  y += discSize + 2 * discRing + gap
+  y += discSize + 2 * discRingWidth + gap
 
   if (model.kicker) {
     drawStyledText(ctx, model.kicker, centre, y + 14, { font: textFont(16.5, 600), colour: palette.accent })
@@ -63,7 +62,6 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCa
   if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateHeight, palette)
 }
 
-/** Chooses what fits on the card, and calculates its sizes and the gaps between the blocks. */
 function calculateLayout(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
   const shape = cardShape(height)
   const showsLadder = all && shape !== 'short' && ladder.length > 1
@@ -74,19 +72,18 @@ function calculateLayout(ctx: Context, { all, ladder, fact, title, kicker, date 
     middle: showsLadder ? 112 : 150,
     short: factLines.length === 2 ? 84 : 104,
   }[shape]
-  const titleSize = fitTitle(ctx, title, { tall: 48, middle: 40, short: 34 }[shape])
+  const titleSize = fittingTitleSize(ctx, title, { tall: 48, middle: 40, short: 34 }[shape])
 
   const textHeight = (kicker ? kickerHeight : 0) + titleLineHeight * titleSize + factsHeight(factLines)
-  const blocks = [discSize + 2 * discRing, textHeight, showsLadder ? ladderHeight : 0, date ? dateHeight : 0]
+  const blocks = [discSize + 2 * discRingWidth, textHeight, showsLadder ? ladderHeight : 0, date ? dateHeight : 0]
   const gap = Math.max(6, Math.min(36, evenGap(blocks, height)))
   return { discSize, titleSize, factLines, ladder: showsLadder ? ladder : [], gap }
 }
 
-/** Returns the font size at which the title fits, but at least 60% of the full size. */
-function fitTitle(ctx: Context, title: string, fullSize: number): number {
+function fittingTitleSize(ctx: Context, title: string, fullSize: number): number {
   ctx.font = displayFont(fullSize)
-  const fittingSize = fullSize * 310 / ctx.measureText(title).width
-  return Math.max(0.6 * fullSize, Math.min(fullSize, fittingSize))
+  const sizeThatFits = fullSize * 310 / ctx.measureText(title).width
+  return Math.max(0.6 * fullSize, Math.min(fullSize, sizeThatFits))
 }
 
 const factsHeight = (lines: string[]) => lines.length ? factLineHeight * lines.length + 2 : 0
@@ -95,8 +92,8 @@ async function drawDisc(
   ctx: Context, { badge, all }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
 ) {
   const radius = size / 2
-  const middle = top + discRing + radius
-  fillDisc(ctx, centre, middle, radius + discRing, hexToRgba(accent, 0.25))
+  const middle = top + discRingWidth + radius
+  fillDisc(ctx, centre, middle, radius + discRingWidth, hexToRgba(accent, 0.25))
   fillDisc(ctx, centre, middle, radius, badgeDiscColor)
 
   const badgeSize = 116 / 136 * size

@@ -19,7 +19,6 @@ export const ladderHeight = 60
 const nameFont = displayFont(25.5)
 const left = 18
 const totalWidth = 324
-/** Distance of the connecting line from the top. */
 const lineY = 7
 
 /** Draws all levels of a badge side by side, connected by a line. */
@@ -52,7 +51,6 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
   })
 }
 
-/** Draws a level on the line: with a halo if it is the newest, and with an outline if it isn't reached yet. */
 function drawDot(ctx: Context, { newest, reached }: BadgeLadderStep, x: number, y: number, palette: ShareThemeColors) {
   if (newest) fillDisc(ctx, x, y, 11.25, hexToRgba(palette.light, 0.3))
   fillDisc(ctx, x, y, 6.75, reached ? palette.light : palette.mid)

@@ -80,7 +80,6 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: Finishe
   if (figures.length) drawFigures(ctx, figures, contentBottom(height) - figuresHeight, palette)
 }
 
-/** Wraps the texts, and calculates the size of the cover and the gaps between the blocks. */
 function calculateLayout(ctx: Context, { book, rating, quote, figures }: FinishedCardModel, height: number) {
   const sizes = sizesByShape[cardShape(height)]
   const titleFont = displayFont(sizes.title)

@@ -22,7 +22,6 @@ export function drawStarRow(ctx: Context, rating: number, x: number, y: number, 
   return 4 * distance + size
 }
 
-/** Adds a star with five points to the path. Its corners are alternately at the tips and between them. */
 function starPath(ctx: Context, x: number, y: number, radius: number) {
   ctx.beginPath()
   for (let corner = 0; corner < 10; corner++) {

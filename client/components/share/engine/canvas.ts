@@ -69,7 +69,6 @@ export function castShadow(ctx: Context, colour: string, blur: number, drop: num
   ctx.shadowOffsetY = drop * scale
 }
 
-/** Fills the current path, which casts a shadow. */
 export function fillWithShadow(
   ctx: Context, fill: Colour, { colour, blur, drop }: { colour: string, blur: number, drop: number },
 ) {
