@@ -17,7 +17,7 @@ test.each([
   [0.5, 'M0 -25A25 25 0 0 1 0.00 25.00'],
   [0.75, 'M0 -25A25 25 0 1 1 -25.00 0.00'],
   [1, 'M0 -25A25 25 0 1 1 -0.16 -25.00'],
-])('a progress of %s is drawn as the arc %s', (share, path) => {
+])('the progress ring draws %s as the arc %s', (share, path) => {
   expect(progressArc(25, share)).toBe(path)
 })
 
@@ -28,7 +28,7 @@ test.each([
   [{ levels: 3, level: 2, size: 40, progress: 0.5 }, { rings: 1, reached: 1, arc: false, text: '2' }],
   [{ level: 1, size: 40 }, { rings: 1, reached: 1, arc: false, text: '' }],
   [{ levels: 3, size: 40 }, { rings: 0, reached: 0, arc: false, text: '' }],
-])('a badge with %o shows %o', (props, drawn) => {
+])('a badge with the props %o shows %o', (props, drawn) => {
   const badge = mount(Badge, { props: { icon: 'book', ...props } })
   expect({
     rings: badge.findAll('.ring').length,
@@ -69,7 +69,7 @@ test.each([
   expect(server.call('POST /achievements/seen').body).toEqual({ keys: props.badges.map(({ key }) => key), shown: true })
 })
 
-test('a closed card animates out before it is removed, and only once', async () => {
+test('a dismissed card of new badges animates out before it is removed', async () => {
   vi.useFakeTimers()
   const { wrapper } = news({ badges: [buddy], variant: 'card' })
   const close = wrapper.get('[data-testid=badge-news-dismiss]')

@@ -33,7 +33,7 @@ async function openPicker(choices: Partial<CoverChoice>) {
   }
 }
 
-test('all available covers are offered, and the chosen one is saved', async () => {
+test('the cover picker offers all available covers, and saves the chosen one', async () => {
   const { server, sheet, options, use } = await openPicker({
     choice: 'edition', editionId: 'e2', workCoverUrl: '/api/covers/1', photoUrl: '/api/cover-photos/1',
     editions: [
@@ -53,7 +53,7 @@ test('all available covers are offered, and the chosen one is saved', async () =
   expect(sheet.emitted('chosen')).toEqual([[{ id: 'emma', coverUrl: '/api/covers/3', coverTint: null }]])
 })
 
-test('a book without covers starts with the drawn one and asks for a photo', async () => {
+test('the cover picker asks for a photo if a book has no other cover', async () => {
   const { server, sheet, use } = await openPicker({})
   expect(sheet.text()).toContain('There is no other cover for this book.')
   expect(sheet.find('[data-testid="cover-photo-cta"]').exists()).toBe(true)
@@ -61,7 +61,7 @@ test('a book without covers starts with the drawn one and asks for a photo', asy
   expect(server.call('PUT /books/emma/cover-choice').body).toEqual({ choice: 'plain' })
 })
 
-test('a file that isn\'t a photo is refused, and another one can be chosen', async () => {
+test('the cover picker refuses a file that isn\'t a photo, and lets readers choose another one', async () => {
   const { server, sheet } = await openPicker({})
   vi.stubGlobal('createImageBitmap', () => Promise.reject(new Error('no picture')))
   sheet.getComponent(PhotoInput).vm.$emit('pick', new File(['text'], 'notes.txt'))
@@ -70,7 +70,7 @@ test('a file that isn\'t a photo is refused, and another one can be chosen', asy
   expect(sheet.get('[data-testid="cover-photo-add"]').attributes('disabled')).toBeUndefined()
 })
 
-test('only Android offers a choice between camera and gallery', async () => {
+test('only Android asks whether to use the camera or the gallery', async () => {
   const click = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
   const input = mount(PhotoInput)
   input.vm.open()

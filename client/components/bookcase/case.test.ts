@@ -42,10 +42,10 @@ function openPager(index: number) {
   const send = (type: string, clientX: number, clientY: number, timeStamp: number, buttons = 1) => {
     const event = new PointerEvent(type, { pointerId: 1, isPrimary: true, buttons, clientX, clientY, bubbles: true })
     Object.defineProperty(event, 'timeStamp', { value: timeStamp })
-    // Wherever the finger comes down, over a book or over a button at the side.
+    // Events start at the pager itself, since fingers may touch a book or a button at the side.
     pager.element.dispatchEvent(event)
   }
-  /** Along a line in ten even steps. */
+  /** Swipes along a line in ten equal steps, and releases the finger after a rest. */
   const swipe = (dx: number, dy: number, duration: number, rest = 0) => {
     send('pointerdown', 150, 150, 0)
     for (let i = 1; i <= 10; i++) send('pointermove', 150 + dx * i / 10, 150 + dy * i / 10, duration * i / 10)
@@ -55,14 +55,14 @@ function openPager(index: number) {
 }
 
 test.for([
-  ['far enough', 1, [-60, 0, 900], 2],
-  ['not far enough', 1, [-45, 0, 900], 1],
-  ['a quick flick', 1, [30, 0, 60], 0],
-  ['too short a flick', 1, [-20, 0, 20], 1],
-  ['a flick that comes to rest', 1, [30, 0, 60, 500], 1],
-  ['beyond the end', 2, [-170, 0, 900], 2],
-  ['scrolling the page', 1, [-60, 90, 300], 1],
-] as const)('a swipe: %s', async ([, start, [dx, dy, duration, rest], end]) => {
+  ['of a fifth of the width turns to the next case', 1, [-60, 0, 900], 2],
+  ['that is shorter and slow stays on the case', 1, [-45, 0, 900], 1],
+  ['that is short but fast turns the case', 1, [30, 0, 60], 0],
+  ['that is fast but tiny stays on the case', 1, [-20, 0, 20], 1],
+  ['that is short and rests before the release stays on the case', 1, [30, 0, 60, 500], 1],
+  ['beyond the last case stays on it', 2, [-170, 0, 900], 2],
+  ['that goes mostly down scrolls the page instead', 1, [-60, 90, 300], 1],
+] as const)('a swipe %s', async ([, start, [dx, dy, duration, rest], end]) => {
   const { pager, swipe } = openPager(start)
   swipe(dx, dy, duration, rest)
   await nextTick()
@@ -82,7 +82,7 @@ test('releasing the mouse outside the bookcase ends the swipe', async () => {
   expect(pager.props('modelValue')).toBe(2)
 })
 
-test('the click at the end of a swipe opens no book, but the next one does', async () => {
+test('the click at the end of a swipe doesn\'t open a book, but the next one does', async () => {
   const { pager, swipe } = openPager(1)
   const shown = pager.get('[aria-hidden="false"] .book').element
   const click = () => shown.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
@@ -95,7 +95,7 @@ test('the click at the end of a swipe opens no book, but the next one does', asy
   expect(pager.props('modelValue')).toBe(2)
 })
 
-test('a shared bookcase stays on its shelf while that exists, and shows its books', async () => {
+test('a shared bookcase keeps the selected shelf after a refetch, unless the shelf no longer exists', async () => {
   const shelf = (key: string, id?: string) => ({ key, id, name: id ?? null, count: 0 }) as ShelfEntry
   const books = Array.from({ length: 30 }, (_, i) => book(`${i}`, { status: i < 28 ? 'read' : 'reading' }))
   const source = shallowRef<SharedCaseSource | null>(null)

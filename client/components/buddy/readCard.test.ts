@@ -25,7 +25,7 @@ test.for([
   ['Buddy read with Ines and Jonas', '', 'You ch. 4, Ines done, Jonas ch. 4', { finished: true }],
   ['Read-along: Slow Readers', 'Week 2 of 6: chapters 5 to 8', 'You on track, Club avg. 8', club],
   ['Read-along: Slow Readers', 'Starts 7 March', 'You on track, Club avg. 8', { ...club, week: 0 }],
-] as const)('%s. %s: %s', ([heading, week, rows, fields]) => {
+] as const)('a shared read has the heading %j, the week %j and the progress %j', ([heading, week, rows, fields]) => {
   const read = card(fields)
   const { t, locale } = translator
   expect(readCardHeading(t, locale.value, read)).toBe(heading)

@@ -41,20 +41,20 @@ test.each([
   ['2025-01-31', 'PageDown', '2025-02-28'],
   ['2024-03-31', 'PageUp', '2024-02-29'],
   ['2025-06-28', 'ArrowDown', '2025-06-28'],
-])('from %s, %s leads to %s', async (from, key, target) => {
+])('in the calendar, from %s the key %s moves the focus to %s', async (from, key, target) => {
   const { press, focused, stops } = await open({ from, max: '2025-06-30' })
   await press(key)
   expect([focused(), stops()]).toEqual([target, [target]])
 })
 
-test('the tab key reaches one day: the chosen one, today or the first available one', async () => {
+test('the tab key focuses only one day of the calendar: the chosen one, today or the first enabled one', async () => {
   expect((await open({ from: '2025-03-07' })).stops()).toEqual(['2025-03-07'])
   expect((await open()).stops()).toEqual(['2025-03-14'])
   expect((await open({ min: '2025-03-20' })).stops()).toEqual(['2025-03-20'])
   expect((await open({ min: '2025-04-02' })).stops()).toEqual([])
 })
 
-test('buttons, swipes and the year list stay within the limits', async () => {
+test('buttons, swipes and the year list of the calendar stay between min and max', async () => {
   const { calendar, title, swipe, isDisabled } = await open({ from: '2025-01-20', min: '2025-01-15', max: '2025-02-28' })
   expect([isDisabled('Previous month'), isDisabled('Next month')]).toEqual([true, false])
   await swipe(60)
@@ -69,7 +69,7 @@ test('buttons, swipes and the year list stay within the limits', async () => {
   expect(calendar.findAll('.month:not([disabled])').map(month => month.text())).toEqual(['Jan', 'Feb'])
 })
 
-test('the calendar shows the month of a day that is chosen elsewhere', async () => {
+test('the calendar turns to the month of its selected day when that changes', async () => {
   const { calendar, title } = await open({ from: '2025-03-07' })
   await calendar.get('[data-testid="cal-label"]').trigger('click')
   await calendar.setProps({ from: '2026-12-24' })

@@ -14,7 +14,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-/** What a sheet has said since the last time, in its order. */
+/** Returns and clears the events that a sheet has emitted, as texts such as "save 2025-03-08". */
 function said(sheet: VueWrapper) {
   const events = sheet.emitted<unknown[]>()
   const texts = ['save', 'clear', 'close'].flatMap(name => (events[name] ?? []).map(([value]) => value ? `${name} ${value}` : name))
@@ -24,7 +24,7 @@ function said(sheet: VueWrapper) {
 
 const button = (sheet: VueWrapper, text: string) => sheet.findAll('button').find(({ element }) => element.textContent?.trim() === text)
 
-test('in a popover, one tap picks a day and closes the calendar', async () => {
+test('in a popover, one tap on a day saves it and closes the calendar', async () => {
   const anchor = document.createElement('button')
   const sheet = mount(DateSheet, { props: { open: true, title: 'Finished', value: '2025-03-07', clearable: true, anchor } })
 
@@ -36,7 +36,7 @@ test('in a popover, one tap picks a day and closes the calendar', async () => {
   expect(said(sheet)).toEqual(['clear', 'close'])
 })
 
-test('in a sheet, a day is saved with its button, and "Today" means the current day', async () => {
+test('in a sheet, a day is saved with "Done", and "Today" selects the current day', async () => {
   const sheet = mount(DateSheet, { props: { open: true, title: 'Finished' } })
   const done = () => sheet.get('[data-testid="date-done"]').trigger('click')
   await done()
@@ -54,7 +54,7 @@ test('in a sheet, a day is saved with its button, and "Today" means the current 
   expect(button(sheet, 'Today')).toBeUndefined()
 })
 
-test('hours and minutes wrap around, and are saved together', async () => {
+test('the time sheet wraps hours and minutes around, and saves all times together', async () => {
   const sheet = mount(TimeSheet, { props: { open: true, title: 'Quiet', values: ['22:00', '07:30'], labels: ['From', 'To'] } })
   const turn = (label: string) => sheet.get(`[aria-label="${label}"]`).trigger('keydown', { key: 'Enter' })
   await turn('An hour later')

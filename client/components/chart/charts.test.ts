@@ -9,12 +9,12 @@ test.each([
   [0, []],
   [0.5, ['55.0 110.0']],
   [1.7, ['110.0 110.0']],
-])('a ring chart of %s has the dashes %j', (value, dashes) => {
+])('a progress ring of %s has the dashes %j', (value, dashes) => {
   const arcs = mount(RingProgress, { props: { value } }).findAll('[stroke-dasharray]')
   expect(arcs.map(arc => arc.attributes('stroke-dasharray'))).toEqual(dashes)
 })
 
-test('all bars share a scale, and the smallest stays visible', () => {
+test('all bars of a chart share a scale, and the smallest stays visible', () => {
   const bars = [{ values: [8, 4], label: 'a' }, { values: [0.01, 0], label: 'b', top: '' }]
   const heights = (max?: number) =>
     mount(BarChart, { props: { bars, label: 'Hours', height: 80, max } }).findAll('i').map(({ element }) => element.style.height)

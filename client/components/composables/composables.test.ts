@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => { vi.useRealTimers() })
 
-/** What a composable gives to a component that uses it. */
+/** Calls a composable in a mounted component, and returns its result. */
 function using<Result>(composable: () => Result, plugins: Plugin[] = []) {
   let result: Result | undefined
   const wrapper = mount({
@@ -31,7 +31,7 @@ function using<Result>(composable: () => Result, plugins: Plugin[] = []) {
   return { result: result as Result, element: wrapper.element as HTMLElement }
 }
 
-test('a long list renders the visible rows, also after it gets shorter', async () => {
+test('a long list renders only its visible rows, also after it gets shorter', async () => {
   vi.useFakeTimers()
   const count = ref(100)
   const { result: { range, virtual, onScroll }, element } = using(() => useVirtualList(count, 72))
@@ -52,7 +52,7 @@ test('a long list renders the visible rows, also after it gets shorter', async (
   expect(range.value.start).toBeLessThan(110)
 })
 
-test('a long list also renders the visible rows when the page scrolls instead', () => {
+test('a long list renders its visible rows if the page scrolls instead of the list', () => {
   vi.useFakeTimers()
   const { result: { range }, element } = using(() => useVirtualList(500, 50))
   vi.spyOn(element, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, -5000, 300, 25_000))
@@ -83,7 +83,7 @@ test('a long list in a sheet starts at the top each time the sheet opens', async
   expect(list?.range.value.start).toBe(0)
 })
 
-test('motion is on unless the reader or the device disables it, also after signing out', async () => {
+test('animations are on unless the reader or the device disables them, also after signing out', async () => {
   const auth = useAuthStore()
   const { result: moves } = using(useMotion)
   expect(moves.value).toBe(true)
@@ -102,14 +102,14 @@ test('motion is on unless the reader or the device disables it, also after signi
 })
 
 test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', 'winter']])(
-  'in January the address ?season=%s gives %s', async ([asked, season]) => {
+  'in January, ?season=%s in the address selects the season %s', async ([asked, season]) => {
     vi.useFakeTimers({ now: new Date(2026, 0, 15), toFake: ['Date'] })
     const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
     await router.push({ path: '/', query: { season: asked } })
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
 
-test('a picture that failed offline is replaced until the connection returns, and a new address is requested at once', async () => {
+test('a picture that failed offline is replaced by its fallback until the connection returns', async () => {
   const ui = useUiStore()
   const season = ref('autumn')
   const { result: { src, showFallback } } = using(() => useImageWithFallback(() => season.value, () => `plain ${season.value}`))
@@ -127,7 +127,7 @@ test('a picture that failed offline is replaced until the connection returns, an
   expect(src.value).toBe('spring')
 })
 
-test('the newest page sets the title of the tab', async () => {
+test('the newest page sets the title of the browser tab', async () => {
   const bar = (title: string) => h(TopBar, { title, noBack: true })
   const settings = mount({ render: () => bar('Settings') })
   const name = ref<string>()

@@ -6,7 +6,7 @@ import { useDragReorder, useFrozenWhileDragging } from './useDragReorder'
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
 
-/** Four rows, 50 pixels apart. */
+/** Opens a list of four rows that are 50 pixels apart. */
 function openList() {
   const moved = vi.fn()
   const drag = effectScope().run(() => useDragReorder(() => 4, moved))
@@ -27,7 +27,7 @@ test.for([
   { way: 900, offsets: [0, 900, -50, -50], move: [1, 3] },
   { way: -900, offsets: [50, -900, 0, 0], move: [1, 0] },
   { way: -25, offsets: [0, -25, 0, 0], move: null },
-])('dragging the second row by $way pixels moves the rows', ({ way, offsets: expected, move }) => {
+])('dragging the second of four rows by $way pixels makes room for it', ({ way, offsets: expected, move }) => {
   const { drag, moved, at, offsets } = openList()
   drag.down(1, at(300))
   drag.move(at(300 + way))
@@ -63,7 +63,7 @@ test('a long press lifts a row, but scrolling, releasing or pressing a control d
   expect(moved.mock.calls).toEqual([[0, 1]])
 })
 
-test('changes from elsewhere wait until the dragged row is released', async () => {
+test('changes of a list are shown only after the dragged row is released', async () => {
   const { drag, at } = openList()
   const list = ref(['a', 'b'])
   const shown = effectScope().run(() => useFrozenWhileDragging(() => list.value, drag.dragIndex))

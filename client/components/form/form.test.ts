@@ -69,7 +69,7 @@ test.each([
   expect(value.value).toBe(steps)
 })
 
-test('typed text stays when another property of the stepper changes', async () => {
+test('a stepper keeps typed text when another property changes', async () => {
   const caption = ref('of … pages')
   const wrapper = mount(() => h(HomeStepper, { modelValue: 0, caption: caption.value }))
   const input = wrapper.get('input')
@@ -80,13 +80,13 @@ test('typed text stays when another property of the stepper changes', async () =
   expect(input.element.value).toBe('50')
 })
 
-test('numbers above the maximum are reported while typing, if the page handles them', async () => {
+test('a stepper with allowAboveMax emits larger numbers while the reader types', async () => {
   const { value, input } = stepper(9, { max: 470, allowAboveMax: true })
   await input.setValue('520')
   expect(value.value).toBe(520)
 })
 
-test('the first press into the field selects the number, the next one places the caret', async () => {
+test('the first press on the number of a stepper selects it, and the next one places the caret', async () => {
   const element = mount(HomeStepper, { props: { modelValue: 20 }, attachTo: document.body }).get('input').element
   const press = () => {
     element.dispatchEvent(new MouseEvent('mousedown'))
@@ -98,7 +98,7 @@ test('the first press into the field selects the number, the next one places the
   expect([press(), press()]).toEqual([[0, 2], [1, 1]])
 })
 
-test('leaving the field after typing the same number ends the editing', async () => {
+test('a stepper drops typed text on blur, even if the number is unchanged', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')
   await input.trigger('blur')
@@ -108,7 +108,7 @@ test('leaving the field after typing the same number ends the editing', async ()
   expect(value.value).toBe(8)
 })
 
-test('a typed number is rounded down and kept in range', async () => {
+test('a stepper rounds typed numbers down and limits them to its range', async () => {
   const { value, input } = stepper(9, minutes)
   expect(input.element.value).toBe('09')
   const typed: [number, string][] = []
@@ -120,14 +120,14 @@ test('a typed number is rounded down and kept in range', async () => {
   expect(typed).toEqual([[7, '07'], [59, '59'], [1, '01'], [3, '03'], [0, '00'], [0, '00']])
 })
 
-test('a search field reports every letter while a word is composed', async () => {
+test('a search field updates with every letter while a word is composed', async () => {
   const wrapper = mount(SearchBox, { props: { label: 'Search', modelValue: '' } })
   await wrapper.get('input').trigger('compositionstart')
   await wrapper.get('input').setValue('du')
   expect(wrapper.emitted('update:modelValue')).toEqual([['du']])
 })
 
-test('half stars can be given by keyboard and by pointer', async () => {
+test('readers can give half stars by keyboard and by pointer', async () => {
   const stars = (value?: number) => mount(Stars, { props: { value, editable: true } })
   const key = async (value: number | undefined, name: string) => {
     const wrapper = stars(value)

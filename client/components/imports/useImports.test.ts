@@ -31,7 +31,7 @@ async function panelWith(stored: ImportJob[]) {
   return { server, imports, panel }
 }
 
-test('an import is followed until its books are matched', async () => {
+test('the progress of an import is polled until its books are matched', async () => {
   const { server, imports } = await panelWith([job('new'), job('old', matched), job('other', { source: 'storygraph', ...matched })])
   expect(imports.jobs.value.map(({ id }) => id)).toEqual(['new', 'other'])
   expect(imports.ready.value).toBe(false)
@@ -43,7 +43,7 @@ test('an import is followed until its books are matched', async () => {
   expect([imports.ready.value, imports.toAdd.value, imports.percent.value]).toEqual([true, 16, 100])
 })
 
-test('a late answer about an earlier file doesn\'t change the new import', async () => {
+test('a late response about an earlier file doesn\'t change the new import', async () => {
   const { server, imports } = await panelWith([job('old')])
   await pass(1000)
   const late = server.call('GET /imports/old')
@@ -56,7 +56,7 @@ test('a late answer about an earlier file doesn\'t change the new import', async
   expect(server.names().slice(-2)).toEqual(['POST /imports', 'GET /imports/new'])
 })
 
-test('a late answer to a retry doesn\'t bring back a replaced file', async () => {
+test('a late response to a retry doesn\'t bring back a replaced file', async () => {
   const old = job('old', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports } = await panelWith([old])
   void imports.retry()
@@ -68,7 +68,7 @@ test('a late answer to a retry doesn\'t bring back a replaced file', async () =>
   expect(imports.jobs.value).toEqual([job('new')])
 })
 
-test('added books aren\'t offered again, even if the next import fails', async () => {
+test('books that were added aren\'t offered again, even if the next import fails', async () => {
   const second = job('second', { source: 'storygraph', ...matched })
   const { server, imports } = await panelWith([job('first', matched), second])
   server.rules['GET /imports'] = [second]
@@ -80,7 +80,7 @@ test('added books aren\'t offered again, even if the next import fails', async (
   await pass()
   expect([imports.toAdd.value, imports.committing.value]).toEqual([8, false])
 
-  // Also when the server can't be asked what is left.
+  // Added books aren't offered again even if the remaining imports can't be reloaded.
   delete server.rules['GET /imports']
   const committed = imports.commit()
   server.call('POST /imports/second/commit').answer({ added: 8, updated: 0 })
@@ -90,7 +90,7 @@ test('added books aren\'t offered again, even if the next import fails', async (
   expect(imports.jobs.value).toEqual([])
 })
 
-test('books added in another window aren\'t offered any more', async () => {
+test('books that were added in another window aren\'t offered any more', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
   await changedElsewhere.trigger()
@@ -135,7 +135,7 @@ test('a failed status check is reported if the reader is waiting, and repeated w
   expect(server.calls).toHaveLength(asked)
 })
 
-test('a commit with a lost answer isn\'t reported as failed', async () => {
+test('an import isn\'t reported as failed if only the response was lost', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
   const committed = imports.commit()
@@ -165,7 +165,7 @@ test.for([
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(told)
 })
 
-test('a closed panel sends no more requests, even if its upload ends later', async () => {
+test('a closed import panel sends no more requests, even if its upload ends later', async () => {
   const { server, imports, panel } = await panelWith([])
   void imports.upload('goodreads', 'title,author')
   panel.unmount()

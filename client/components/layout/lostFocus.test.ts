@@ -7,7 +7,7 @@ beforeEach(() => { document.body.innerHTML = '<main><button>Back</button></main>
 const focused = () => document.activeElement?.tagName
 const nameArrives = () => document.querySelector('main')?.insertAdjacentHTML('beforeend', '<section><h1>Owls</h1></section>')
 
-test('the focus moves to the page heading once a loaded name appears in it', async () => {
+test('the focus moves to the page heading as soon as it has loaded', async () => {
   await focusPageHeading()
   expect(focused()).toBe('MAIN')
   nameArrives()

@@ -31,7 +31,7 @@ function fire(target: Element, type: string, time: number, details: object) {
   return event
 }
 
-/** A finger goes down, through these heights with so many milliseconds between them, and up. */
+/** Drags a finger through these heights, with `pace` milliseconds between them, and releases it. */
 function dragThrough(target: Element, heights: number[], pace = 100) {
   const at = (y: number) => ({ touches: [{ clientY: 300 + y }] })
   fire(target, 'touchstart', 0, at(0))
@@ -43,14 +43,14 @@ function dragThrough(target: Element, heights: number[], pace = 100) {
 }
 
 test.for([
-  ['5 pixels don\'t start a drag', [5], 100, '', false],
-  ['6 pixels start a drag', [6], 100, 'translateY(6px)', false],
-  ['a drag that starts upwards scrolls the content', [-7, 50, 200], 100, '', false],
-  ['the sheet never moves above its place', [10, -40], 100, 'translateY(0px)', false],
-  ['90 pixels, slowly', [45, 90], 200, 'translateY(90px)', false],
-  ['91 pixels, slowly', [45, 91], 200, 'translateY(91px)', true],
-  ['a flick of 20 pixels', [7, 20], 20, 'translateY(20px)', true],
-] as const)('a sheet dragged down: %s', ([, heights, pace, transform, closes]) => {
+  ['by 5 pixels doesn\'t move', [5], 100, '', false],
+  ['by 6 pixels moves', [6], 100, 'translateY(6px)', false],
+  ['up first scrolls its content instead', [-7, 50, 200], 100, '', false],
+  ['down and then up stops at its position', [10, -40], 100, 'translateY(0px)', false],
+  ['slowly by 90 pixels moves back', [45, 90], 200, 'translateY(90px)', false],
+  ['slowly by 91 pixels closes', [45, 91], 200, 'translateY(91px)', true],
+  ['quickly by 20 pixels closes', [7, 20], 20, 'translateY(20px)', true],
+] as const)('a sheet that is dragged %s', ([, heights, pace, transform, closes]) => {
   const { sheet, closed } = openSheet(390)
   const drag = dragThrough(sheet.get('p').element, [...heights], pace)
   expect(drag).toEqual({ transform, taken: transform !== '' })
@@ -60,7 +60,7 @@ test.for([
   vi.advanceTimersByTime(200)
   expect(closed()).toBe(closes ? 1 : 0)
 
-  // Whoever opened it didn't let it go after all.
+  // The parent hasn't closed the sheet, so it moves back.
   if (closes) vi.advanceTimersByTime(1000)
   expect(sheet.element.style).toMatchObject({ transform: '', transition: '' })
 })
@@ -73,7 +73,7 @@ test('scrolled content, fields and draggable rows don\'t move the sheet, but its
   expect(['p', '.grip'].map(follows)).toEqual([false, true])
 })
 
-test('a dragged sheet settles even if the touched element is replaced', () => {
+test('a dragged sheet moves back even if the touched element is removed', () => {
   const { sheet } = openSheet(390)
   const { element } = sheet.get('p')
   const touches = [{ clientY: 300 }]
@@ -86,13 +86,13 @@ test('a dragged sheet settles even if the touched element is replaced', () => {
 })
 
 test.for([
-  ['a third of the way', 'touch', [[60, 0], [121, 0]], 200, 1],
-  ['not far enough', 'touch', [[60, 0], [119, 0]], 200, 0],
-  ['not far, but fast', 'touch', [[10, 0], [40, 0]], 20, 1],
-  ['downwards', 'touch', [[20, 30], [60, 90]], 200, 0],
-  ['to the left', 'touch', [[-60, 0], [-200, 0]], 20, 0],
-  ['with a mouse', 'mouse', [[60, 0], [300, 0]], 20, 0],
-] as const)('a panel swiped away: %s', async ([, pointerType, way, pace, closes]) => {
+  ['closes it after 30% of its width', 'touch', [[60, 0], [121, 0]], 200, 1],
+  ['doesn\'t close it after less than that', 'touch', [[60, 0], [119, 0]], 200, 0],
+  ['closes it if the swipe is fast', 'touch', [[10, 0], [40, 0]], 20, 1],
+  ['doesn\'t close it if the swipe goes down', 'touch', [[20, 30], [60, 90]], 200, 0],
+  ['doesn\'t close it if the swipe goes left', 'touch', [[-60, 0], [-200, 0]], 20, 0],
+  ['doesn\'t close it with a mouse', 'mouse', [[60, 0], [300, 0]], 20, 0],
+] as const)('swiping a side panel %s', async ([, pointerType, way, pace, closes]) => {
   const { sheet, closed } = openSheet(1280)
   Object.defineProperty(sheet.element, 'offsetWidth', { value: 400 })
   sheet.element.setPointerCapture = () => {}
@@ -116,7 +116,7 @@ test('a double tap on the opening button leaves the sheet open, and a later pres
   expect([pressAfter(0), pressAfter(300), pressAfter(600)]).toEqual([0, 0, 1])
 })
 
-test('an open sheet changes its form with the size of the window', async () => {
+test('an open sheet becomes a dialog or side panel when the window gets wider', async () => {
   const { wrapper, sheet } = openSheet(390)
   const formAt = async (width: number) => {
     resizeTo(width)
@@ -128,7 +128,7 @@ test('an open sheet changes its form with the size of the window', async () => {
   expect(await formAt(1100)).toBe('dialog')
 })
 
-test('the tab key stays in the top overlay, escape closes only that one, and the focus returns', async () => {
+test('the tab key stays in the top overlay, and escape closes only that one and returns the focus', async () => {
   resizeTo(390)
   const open = reactive({ popover: false, sheet: false })
   const wrapper = mount(() => [
@@ -173,10 +173,10 @@ test('the tab key stays in the top overlay, escape closes only that one, and the
 
 test.for([
   ['the first control', '<button id="first" /><button />', 'first'],
-  ['the first one that removes nothing', '<button data-removes /><button id="other" />', 'other'],
+  ['the first control that deletes nothing', '<button data-removes /><button id="other" />', 'other'],
   ['the sheet itself if there is no other control', '<button disabled /><button data-removes />', 'sheet'],
   ['the chosen control', '<div role="tablist"><button role="tab" /><button role="tab" aria-selected="true" id="chosen" /></div>', 'chosen'],
-] as const)('a sheet moves the focus to %s', async ([, content, start]) => {
+] as const)('an opening sheet focuses %s', async ([, content, start]) => {
   mount(BottomSheet, {
     props: { open: true, label: 'Sort' }, attrs: { id: 'sheet' }, slots: { default: content }, attachTo: document.body,
   })
@@ -195,7 +195,7 @@ test('a sheet that opens with its page leaves the focus on the page heading', as
   expect(document.activeElement?.textContent).toBe('Plan')
 })
 
-test('shift and tab on a first group of radio buttons move the focus to the end', async () => {
+test('shift and tab on the first radio group of a dialog move the focus to its end', async () => {
   const wrapper = mount(BottomSheet, {
     props: { open: true, label: 'Why' },
     slots: { default: '<input type="radio" name="a"><input type="radio" name="a" id="chosen" checked><button id="send" />' },

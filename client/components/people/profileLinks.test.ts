@@ -9,7 +9,7 @@ beforeAll(loadFallbackTexts)
 const links = (instagram?: string | null, goodreads?: string | null) =>
   mount(ProfileLinks, { props: { instagram, goodreads } }).findAll('a').map(link => link.attributes('href'))
 
-test('both profiles are linked, and labelled with the name of their site', () => {
+test('links to profiles are labelled with the name of the site', () => {
   const row = mount(ProfileLinks, { props: { instagram: 'read.more_22', goodreads: 'user/show/123-some_name' } })
   expect(row.findAll('a').map(link => [link.text(), link.attributes('aria-label'), link.attributes('href')])).toEqual([
     ['@read.more_22', 'Instagram: @read.more_22', 'https://www.instagram.com/read.more_22/'],

@@ -19,7 +19,7 @@ beforeEach(() => {
   })
 })
 
-test('the snowflakes are the same each time', () => {
+test('a season always has the same particles', () => {
   const [first] = seasonParticles('winter', 'full')
   const rounded = Object.entries(first ?? {}).map(([name, value]) =>
     [name, typeof value === 'number' ? Number(value.toFixed(1)) : value])
@@ -32,7 +32,7 @@ test.each([
   ['spring', 'full', 10, 'petal petal petal blossom'],
   ['summer', 'tile', 5, 'star glow glow star'],
   ['autumn', 'tile', 6, 'maple oval maple oval'],
-] as const)('%s on a %s has %i: %s', (season, density, count, kinds) => {
+] as const)('the season %s with the density %s has %i particles, beginning with %s', (season, density, count, kinds) => {
   const particles = seasonParticles(season, density)
   expect(particles).toHaveLength(count)
   expect(particles.slice(0, 4).map(({ kind }) => kind).join(' ')).toBe(kinds)
@@ -40,7 +40,7 @@ test.each([
 
 const layer = () => mount(SeasonFx, { props: { season: 'winter' }, global: { plugins: [createPinia()] } })
 
-test('the particles pause while they are scrolled out of view', async () => {
+test('the particles of a season pause while they are scrolled out of view', async () => {
   const wrapper = layer()
   await nextTick()
   expect(wrapper.classes()).not.toContain('paused')
@@ -52,7 +52,7 @@ test('the particles pause while they are scrolled out of view', async () => {
   expect(wrapper.classes()).not.toContain('paused')
 })
 
-test('readers with reduced motion see no particles', () => {
+test('the season has no particles for readers who have disabled animations', () => {
   writeStoredText('ruvo.motion', '0')
   expect(layer().find('[data-testid=season-fx]').exists()).toBe(false)
 })

@@ -15,7 +15,7 @@ beforeEach(() => {
   vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
 })
 
-/** Pictures are finished when the test says so. */
+/** Mounts a composer whose pictures are finished, or fail, when the test calls `finish()` or `fail()`. */
 function composer(props: { ready?: boolean, formats?: ShareFormat[] } = {}) {
   const drawn: (Record<'finish' | 'fail', () => Promise<unknown>> & { format: ShareFormat, scale: number })[] = []
   const render = (format: ShareFormat, _theme: string, scale: number) =>
@@ -51,7 +51,7 @@ test('the preview shows the last chosen format, even if an older picture is fini
   expect(picture()).toBe('blob:square')
 })
 
-test('no picture is drawn until the page is ready', async () => {
+test('the composer draws no picture until the page is ready', async () => {
   const { wrapper, drawn, button } = composer({ ready: false, formats: ['post'] })
   await flushPromises()
   expect([drawn.length, button('save').element.disabled, button('share').element.disabled]).toEqual([0, true, true])
@@ -62,7 +62,7 @@ test('no picture is drawn until the page is ready', async () => {
   expect([drawn.length, button('save').element.disabled]).toEqual([1, false])
 })
 
-test('a failed picture is reported and can be retried, and an earlier one stays', async () => {
+test('a failed preview is reported and can be retried, and the previous one stays visible', async () => {
   const { wrapper, drawn, picture } = composer()
   await flushPromises()
   await drawn[0]?.fail()
@@ -75,7 +75,7 @@ test('a failed picture is reported and can be retried, and an earlier one stays'
   expect([picture(), useUiStore().toasts.map(({ key }) => key)]).toEqual(['blob:story', ['shareImage.failed']])
 })
 
-test('the full picture is saved with its format in the file name, and the result is reported', async () => {
+test('the composer saves the full picture with its format in the file name, and reports the result', async () => {
   const save = vi.spyOn(files, 'saveImageFile').mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('full'))
   const { drawn, button } = composer()
   for (let time = 1; time <= 2; time++) {

@@ -12,12 +12,12 @@ test.each([
   [`${clause}end.`, `${clause.slice(0, 114)}…`],
   [`${'word, '.repeat(30)}end.`, `${'word, '.repeat(19).slice(0, -2)}…`],
   ['a'.repeat(200), `${'a'.repeat(119)}…`],
-])('the excerpt of %j', (review, excerpt) => {
+])('the excerpt of the review %j is %j', (review, excerpt) => {
   expect(quoteExcerpt(review, false)).toBe(excerpt)
   expect(quoteExcerpt(review, true)).toBeNull()
 })
 
-test('the reading days include the first and the last day', () => {
+test('the number of reading days includes the first and the last day', () => {
   expect(readingDays('2026-03-28', '2026-03-28')).toBe(1)
   expect(readingDays('2026-03-28', '2026-04-02')).toBe(6)
   expect([readingDays('2026-03-28', '2026-03-27'), readingDays(null, '2026-03-27')]).toEqual([null, null])

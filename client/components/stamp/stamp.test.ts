@@ -9,7 +9,7 @@ import { stampRasterCache } from './stampRaster'
 const phone = vi.hoisted(() => ({ isNative: true }))
 vi.mock('@/core/platform', () => ({ isNative: () => phone.isNative }))
 
-/** Pictures on their way to being decoded. */
+/** Pictures that are being decoded. */
 let decoding: { done: () => void, fail: () => void }[]
 
 enableAutoUnmount(afterEach)
@@ -44,7 +44,7 @@ test('phones draw each stamp design once, and then reuse the picture', async () 
   expect(decoding).toHaveLength(1)
 })
 
-test('a stamp picture that is ready too late is only used for other stamps', async () => {
+test('a stamp that changes while its picture is drawn doesn\'t show the old picture', async () => {
   const changed = stamp({})
   await flushPromises()
   await changed.setProps({ kind: 'summer' })
@@ -57,7 +57,7 @@ test('a stamp picture that is ready too late is only used for other stamps', asy
   expect(stampRasterCache.size).toBe(2)
 })
 
-test('a stamp stays a drawing if its picture fails, and the next design is tried again', async () => {
+test('a stamp stays an SVG if its picture fails, and the next design is tried again', async () => {
   const broken = stamp({})
   await flushPromises()
   decoding[0]?.fail()
@@ -70,7 +70,7 @@ test('a stamp stays a drawing if its picture fails, and the next design is tried
   expect(picture(broken)).toBe('data:image/png,1')
 })
 
-test('browsers and large stamps don\'t use pictures', async () => {
+test('browsers and large stamps use SVGs instead of pictures', async () => {
   const large = stamp({ large: true, name: 'Deep & dark' })
   phone.isNative = false
   stamp({})

@@ -24,7 +24,7 @@ test.for([
   ['The Harbour', 'h'], ['Het Huis', 'h'], ['a garden', 'g'], ['Theatre', 't'], ['Das', 'd'], ['', ''],
 ])('the title %j is sorted under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
 
-test('one letter finds all own books that begin with it, and an empty search shows the first 30', () => {
+test('a single letter finds all own books that begin with it, and an empty search shows the first 30', () => {
   const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
   expect(books).toHaveLength(42)
@@ -32,7 +32,7 @@ test('one letter finds all own books that begin with it, and an empty search sho
   expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
-test('late results of an older search are ignored', async () => {
+test('the book picker ignores late results of an older search', async () => {
   const server = fakeServer({ 'GET /library': [userBook('Own', 'tbr')] })
   const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Pick' } })
   await flushPromises()
@@ -70,7 +70,7 @@ test('late results of an older search are ignored', async () => {
   await type('emma')
   server.call('GET /books/search?q=emma').dropConnection()
   await flushPromises()
-  expect(offered(), 'a search that failed has not found nothing').toEqual(['Own'])
+  expect(offered(), 'a failed search shows own books instead of "No books found"').toEqual(['Own'])
 
   await sheet.get('[data-testid="picker-book"]').trigger('click')
   expect(sheet.emitted('pick')).toMatchObject([[{ id: 'Own', _status: 'tbr' }]])

@@ -17,7 +17,7 @@ test('text with the same font is drawn in one piece, so that Arabic words keep t
     .toEqual([['In ', '14', ' days,'], ['27']])
 })
 
-test('a sentence longer than four lines gets smaller, down to 75%', () => {
+test('a text longer than four lines gets a smaller font, down to 75%', () => {
   const sentence = (count: number) => [{ text: Array(count).fill('read').join(' ') }]
   expect(fittingTextSize(ctx, sentence(8), 60, 10)).toBe(10)
   expect(fittingTextSize(ctx, sentence(12), 60, 10)).toBe(8.5)
@@ -27,6 +27,6 @@ test('a sentence longer than four lines gets smaller, down to 75%', () => {
 test.each([
   ['Reader, I married him.', '“Reader, I married him.”'],
   ['It was the best of times, it was the worst of times', '“It was the best of times, it…”'],
-])('a long quote is cut after a whole word: %s', (quote, shown) => {
+])('a quote is shortened to whole words: %s', (quote, shown) => {
   expect(shortenQuote(ctx, quote, 80, 10, 2)).toBe(shown)
 })

@@ -27,7 +27,7 @@ test('digits in a serif title use the sans-serif font, and the title stays centr
   ctx.textAlign = 'center'
   ctx.fillText('12 books', 200, 0)
 
-  // 2 × 17.2 and 6 × 20 wide: 154.4 in all.
+  // The digits are 2 × 17.2 wide and the letters 6 × 20, which makes 154.4.
   expect(written).toEqual([['12', '500 34.40px Manrope, sans-serif', 122.8], [' books', title, 157.2]])
   expect([ctx.font, ctx.textAlign, ctx.measureText('12 books').width]).toEqual([title, 'center', 154.4])
 
@@ -41,11 +41,11 @@ test.each([
   ['12:30, 3/4', ['12:30', ', ', '3/4']],
   ['12 - 30', ['12', ' - ', '30']],
   ['none', ['none']],
-])('the text %s is split at its digits', (text, runs) => {
+])('the text %j is split into figures and words: %j', (text, runs) => {
   expect(splitFigureRuns(text)).toEqual(runs)
 })
 
-test('the area of a text is recorded in pixels for every scale and alignment', () => {
+test('the area of a text on a card is recorded in pixels for every scale and alignment', () => {
   const boxes: ExclusionBox[] = []
   const { ctx } = fakeCanvas(3)
   textRecordingContext(ctx, boxes)
@@ -56,7 +56,7 @@ test('the area of a text is recorded in pixels for every scale and alignment', (
   expect(boxes).toEqual([{ x: 300, y: 126, w: 60, h: 31.5 }, { x: 240, y: 135, w: 60, h: 31.5 }])
 })
 
-test('a word fits at the calculated size, even if letter widths are rounded to pixels', () => {
+test('a word fits at the calculated font size, even if the browser rounds letter widths', () => {
   const { ctx } = fakeCanvas()
   const evenly = ctx.measureText.bind(ctx)
   ctx.measureText = text => ({ width: text.length * Math.ceil(evenly('a').width) }) as TextMetrics
@@ -65,7 +65,7 @@ test('a word fits at the calculated size, even if letter widths are rounded to p
   expect(ctx.measureText('Non-fiction').width).toBe(55)
 })
 
-test('stars and dots keep clear of the boxes', () => {
+test('stars and dots in the background of a card avoid its texts', () => {
   let [stars, dots] = [0, 0]
   const gradient = { addColorStop: () => undefined }
   const ctx = new Proxy({} as Record<string, unknown>, {
@@ -85,17 +85,17 @@ test('stars and dots keep clear of the boxes', () => {
   expect(paint({ x: 0, y: 0, w: 360, h: 640 })).toEqual([0, 0])
 
   const [word, under] = [{ x: 40, y: 600, w: 50, h: 16 }, { x: 80, y: 582, w: 50, h: 16 }]
-  expect([paint(word), paint(under)], 'a dot behind a word would end a sentence').toEqual([[8, 9], [8, 10]])
+  expect([paint(word), paint(under)], 'dots beside a word are left out, since they look like a full stop').toEqual([[8, 9], [8, 10]])
 })
 
-test('a figure without enough room gets smaller instead of being cut off', () => {
+test('a figure that is too wide for a card gets smaller instead of being shortened', () => {
   const { ctx, written } = fakeCanvas()
   Object.assign(ctx, { save: () => {}, restore: () => {} })
   drawFittedFigure(ctx, '128', 0, 0, 60, { size: 80, colour: 'gold' })
   expect(written).toEqual([['128', expect.stringContaining(' 40px '), 0]])
 })
 
-test('texts are wrapped and shortened', () => {
+test('texts on a card are wrapped, and shortened if necessary', () => {
   const { ctx } = fakeCanvas() // Five pixels a letter.
   expect(wrapTextLines(ctx, ' one  two three ', 35)).toEqual(['one two', 'three'])
   expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
@@ -106,7 +106,7 @@ test('texts are wrapped and shortened', () => {
   expect(ellipsizeText(ctx, '👩‍🚀 flies', 1)).toBe('👩‍🚀…')
   expect(ellipsizeText(ctx, 'e\u0301te\u0301', 1)).toBe('e\u0301…')
   expect(fitTextLines(ctx, 'one two three four five', 2, 35)).toEqual(['one two', 'three…'])
-  expect(fitTextLines(ctx, 'Donaudampfschiff ahoy', 2, 35), 'no word leaves the picture').toEqual(['Donaud…', 'ahoy'])
+  expect(fitTextLines(ctx, 'Donaudampfschiff ahoy', 2, 35), 'a word that is wider than a line is shortened').toEqual(['Donaud…', 'ahoy'])
 })
 
 test.each([
@@ -114,6 +114,6 @@ test.each([
   ['Longest: Middlemarch, 6 weeks', ['Middlemarch'], 145, 'Longest: Middlemarch, 6 weeks'],
   ['Maximiliane and Bo read', ['Maximiliane', 'Bo'], 90, 'Maxim… and Bo read'],
   ['Maria and Maria read', ['Maria', 'Maria'], 90, 'Mar… and Mar… read'],
-])('%s, with the names shortened', (text, names, width, shown) => {
+])('in the text %j, only the names %j are shortened', (text, names, width, shown) => {
   expect(shortenNames(fakeCanvas().ctx, text, names, width)).toBe(shown)
 })

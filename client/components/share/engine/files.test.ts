@@ -24,7 +24,7 @@ test.each([
   ['is still open', fail('InvalidStateError'), 'cancelled', []],
   ['is refused', fail('NotAllowedError'), 'downloaded', ['card.png']],
   ['is missing', undefined, 'downloaded', ['card.png']],
-])('reports what became of the picture when the share sheet %s', async (_, share, outcome, expected) => {
+])('sharing a picture reports the outcome if the share sheet %s', async (_, share, outcome, expected) => {
   const downloads = browser(share)
   expect(await shareImageFile(new Blob(), 'card.png', 'A card')).toBe(outcome)
   expect(downloads).toEqual(expected)
