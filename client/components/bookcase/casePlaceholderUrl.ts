@@ -19,13 +19,17 @@ export function casePlaceholderUrl(skin: SkinId): string {
     return rectangle({ x: 12.5, y: y - 5, w: 78, h: h + 5 })
   }).join('')
   const namePlates = plates.map(rectangle).join('')
-  return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="700" height="1130" viewBox="0 0 100 100" preserveAspectRatio="none">
-    <linearGradient id="shade" x2="0" y2="1"><stop stop-opacity=".5"/>
-      <stop offset=".5" stop-opacity="0"/></linearGradient>
-    <path d="M0 0h100v100H0z" fill="${wallColour}"/><path d="M0 0h100v100H0z" opacity=".45"/>
-    <path d="M6 14h91v4h-3v82H9V18H6z" fill="${frameColours[skin]}"/><path d="M6 14h91v1H6z" fill="#fff" opacity=".2"/>
-    <g fill="${wallColour}">${shelfWalls}</g><g fill="url(#shade)">${shelfWalls}</g>
-    <g fill="#EFD9B0">${namePlates}</g></svg>`)
+
+  const room = `<path d="M0 0h100v100H0z" fill="${wallColour}"/><path d="M0 0h100v100H0z" opacity=".45"/>`
+  const frame = `<path d="M6 14h91v4h-3v82H9V18H6z" fill="${frameColours[skin]}"/>`
+    + '<path d="M6 14h91v1H6z" fill="#fff" opacity=".2"/>'
+  const shelves = `<g fill="${wallColour}">${shelfWalls}</g><g fill="url(#shade)">${shelfWalls}</g>`
+    + `<g fill="#EFD9B0">${namePlates}</g>`
+  return svgUrl(`<svg ${size}>${shadeGradient}${room}${frame}${shelves}</svg>`)
 }
+
+const size = 'xmlns="http://www.w3.org/2000/svg" width="700" height="1130" viewBox="0 0 100 100" preserveAspectRatio="none"'
+const shadeGradient = '<linearGradient id="shade" x2="0" y2="1"><stop stop-opacity=".5"/>'
+  + '<stop offset=".5" stop-opacity="0"/></linearGradient>'
 
 const rectangle = ({ x, y, w, h }: Box) => `<path d="M${x} ${y}h${w}v${h}h-${w}z"/>`

@@ -92,7 +92,8 @@ export function useImports() {
         if (!changes || !isPolling()) return
         const { hasFinishedRetry, addedCount } = changes
         if (addedCount > 0) showAddedToast(addedCount)
-        if (hasFinishedRetry || addedCount > 0) return void changedElsewhere.trigger()
+        const haveBooksChanged = hasFinishedRetry || addedCount > 0
+        if (haveBooksChanged) return void changedElsewhere.trigger()
       } catch (error) {
         if (!isPolling()) return
         const isReplacedOnOtherDevice = isNotFound(error)

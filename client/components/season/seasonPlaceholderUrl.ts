@@ -26,9 +26,9 @@ export function seasonPlaceholderUrl(season: Season): string {
   const { sky: [skyTop, skyMiddle, horizon], hills, ground: [farGround, nearGround] } = seasonColours[season]
   const skyGradient = verticalGradient('sky', [[0, skyTop], [0.22, skyMiddle], [0.38, horizon]])
   const groundGradient = verticalGradient('ground', [[0, farGround], [1, nearGround]])
+  const skyArea = '<path fill="url(#sky)" d="M0 0h1800v2256H0z"/>'
+  const hillLine = '<path opacity=".6" d="M0 860Q250 760 480 830T900 790 1330 820 1800 800V1200H0z"/>'
+  const groundArea = '<path fill="url(#ground)" d="M0 1060Q500 950 1000 1030T1800 1000V2256H0z"/>'
   return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="1800" height="2256">
-    ${skyGradient}${groundGradient}
-    <path fill="url(#sky)" d="M0 0h1800v2256H0z"/>
-    <g fill="${hills}"><path opacity=".6" d="M0 860Q250 760 480 830T900 790 1330 820 1800 800V1200H0z"/>${houses}</g>
-    <path fill="url(#ground)" d="M0 1060Q500 950 1000 1030T1800 1000V2256H0z"/></svg>`)
+    ${skyGradient}${groundGradient}${skyArea}<g fill="${hills}">${hillLine}${houses}</g>${groundArea}</svg>`)
 }

@@ -1,7 +1,6 @@
 import type { ObjectDirective } from 'vue'
 
-/** In milliseconds. */
-const freshness = 1000
+const guardedMs = 1000
 
 /**
  * Ignores touches and clicks in the first second, for buttons that end something and appear where another one has just
@@ -11,6 +10,6 @@ const freshness = 1000
 export const vTapGuard: ObjectDirective<HTMLElement> = {
   mounted({ style }) {
     style.pointerEvents = 'none'
-    setTimeout(() => { style.pointerEvents = '' }, freshness)
+    setTimeout(() => { style.pointerEvents = '' }, guardedMs)
   },
 }

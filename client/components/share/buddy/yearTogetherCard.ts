@@ -129,9 +129,9 @@ function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite
   drawStyledText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
   drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
-  const starsX = titleX + Math.min(widths.title, titleRoom) + 4
-  const starSize = size / footFont.size * 8
-  drawStarRow(ctx, rating, starsX, y + 1, starSize, accent)
+  const titleEnd = titleX + Math.min(widths.title, titleRoom)
+  const scale = size / footFont.size
+  drawStarRow(ctx, rating, titleEnd + 4, y + 1, scale * 8, accent)
 }
 
 const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({

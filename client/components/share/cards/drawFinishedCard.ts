@@ -97,9 +97,9 @@ function calculateLayout(ctx: Context, { book, rating, quote, figures }: Finishe
   const gapWithCover = (width: number) => evenGap([coverRatio * width, ...otherHeights], height)
 
   // Reduce the cover if a long title and a quote need the space.
-  const missingGap = Math.max(0, minGap - gapWithCover(sizes.cover))
   const gapCount = otherHeights.length + 2
-  const coverWidth = sizes.cover - missingGap * gapCount / coverRatio
+  const missingHeight = Math.max(0, minGap - gapWithCover(sizes.cover)) * gapCount
+  const coverWidth = sizes.cover - missingHeight / coverRatio
   return { title: titleBlock, quote: quoteBlock, coverWidth, gap: Math.min(maxGap, gapWithCover(coverWidth)) }
 }
 

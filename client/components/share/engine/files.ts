@@ -30,7 +30,7 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
 }
 
 /** Milliseconds before the URL is revoked, since some browsers first ask where to save the file. */
-const urlLifetime = 40_000
+const urlLifetimeMs = 40_000
 
 function download(file: Blob, name: string) {
   const url = URL.createObjectURL(file)
@@ -40,5 +40,5 @@ function download(file: Blob, name: string) {
   document.body.append(link)
   link.click()
   link.remove()
-  setTimeout(() => URL.revokeObjectURL(url), urlLifetime)
+  setTimeout(() => URL.revokeObjectURL(url), urlLifetimeMs)
 }

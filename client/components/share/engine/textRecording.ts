@@ -17,38 +17,38 @@ export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Conte
 
 /** Records the areas of all texts drawn from now on, so that decoration can avoid them. */
 export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
-  const fillText = ctx.fillText.bind(ctx)
+  const originalFillText = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)
     const left = x - width * partBeforeAnchor(ctx.textAlign)
     boxes.push(textBox(ctx, left, y, width))
-    fillText(text, x, y, ...maxWidth)
+    originalFillText(text, x, y, ...maxWidth)
   }
 }
 
 /** Draws figures in serif titles with the text font from now on, since serif figures differ in height. */
 export function setFiguresInTextFace(ctx: Context) {
-  const measureText = ctx.measureText.bind(ctx)
-  const fillText = ctx.fillText.bind(ctx)
+  const originalMeasureText = ctx.measureText.bind(ctx)
+  const originalFillText = ctx.fillText.bind(ctx)
 
   const needsTwoFonts = (text: string) => isDisplayFace(ctx.font) && /\d/.test(text)
 
   ctx.measureText = text => {
-    const metrics = measureText(text)
+    const metrics = originalMeasureText(text)
     if (!needsTwoFonts(text)) return metrics
     let width = 0
-    forEachRun(ctx, text, run => { width += measureText(run).width })
+    forEachRun(ctx, text, run => { width += originalMeasureText(run).width })
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
   ctx.fillText = (text, x, y, ...maxWidth) => {
-    if (!needsTwoFonts(text)) return fillText(text, x, y, ...maxWidth)
+    if (!needsTwoFonts(text)) return originalFillText(text, x, y, ...maxWidth)
     const align = ctx.textAlign
     let runX = x - ctx.measureText(text).width * partBeforeAnchor(align)
     ctx.textAlign = 'left'
     forEachRun(ctx, text, run => {
-      fillText(run, runX, y)
-      runX += measureText(run).width
+      originalFillText(run, runX, y)
+      runX += originalMeasureText(run).width
     })
     ctx.textAlign = align
   }
