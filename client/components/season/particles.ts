@@ -46,11 +46,12 @@ const leaves: LeafColours[] = [
   { edge: '#E4462E', vein: '#F46E44' },
 ]
 
+const firstSeed = 5862
+
 /** Returns the particles of a season, which are always the same. Changing the order of random calls changes them. */
 export function seasonParticles(season: Season, density: Density): Particle[] {
   const count = counts[density][season]
-  const seed = season.length * 977 + count
-  const random = mulberry32(seed)
+  const random = mulberry32(firstSeed + count)
   if (season === 'summer') {
     return lanterns.slice(0, count).map(lantern => ({ ...lantern, fall: 3.2 + random() * 2, delay: -random() * 5 }))
   }

@@ -21,10 +21,11 @@ export function useShelfPrivacy() {
   useAutoRefetch(load)
 
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
-    if (privacy.value === null) return false
+    const hasFailed = privacy.value === null
+    if (hasFailed) return false
     if (privacy.value) return canShareFinished(book, shelfVisibilities(privacy.value, book.status, shelfId))
-    const mayBeShareable = canShareFinished(book, [])
-    return mayBeShareable ? undefined : false
+    const isBookShareable = canShareFinished(book, [])
+    return isBookShareable ? undefined : false // Undefined, since the shelves are still loading.
   }
 
   return { canShare }

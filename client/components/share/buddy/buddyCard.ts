@@ -49,23 +49,24 @@ interface HeaderSizes {
 
 /** Draws the content of a card first, so that the stars behind it can avoid the text. */
 export async function renderBuddyCard(
-  { theme: palette = defaultSharePalette, format, label, people }: BuddyCardModel,
-  { scale, width, height }: ReturnType<typeof buddyCardLayout>, header: HeaderSizes,
+  model: BuddyCardModel, layout: ReturnType<typeof buddyCardLayout>, headerSizes: HeaderSizes,
   drawContent: (card: BuddyCard) => Promise<void>,
 ): Promise<HTMLCanvasElement> {
+  const { theme: palette = defaultSharePalette, format, label, people } = model
+  const { scale, width, height } = layout
   await loadFonts([displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)])
-  const pixels = shareFormats[format]
-  const card = createShareCanvas(pixels.width, pixels.height)
-  const content = createShareCanvas(pixels.width, pixels.height)
+  const { width: pixelWidth, height: pixelHeight } = shareFormats[format]
+  const card = createShareCanvas(pixelWidth, pixelHeight)
+  const content = createShareCanvas(pixelWidth, pixelHeight)
   const textBoxes: ExclusionBox[] = []
   const ctx = textRecordingContext(content.ctx, textBoxes)
   ctx.scale(scale, scale)
-  const top = await drawBuddyHeader(ctx, width, label, people, palette, header)
+  const top = await drawBuddyHeader(ctx, width, label, people, palette, headerSizes)
   await drawContent({ ctx, palette, width, height, top })
 
-  paintShareBackground(card.ctx, pixels.width, pixels.height, palette, textBoxes)
+  paintShareBackground(card.ctx, pixelWidth, pixelHeight, palette, textBoxes)
   // Add a second star of another size beside each one.
-  paintSparkles(card.ctx, pixels.width, pixels.height, palette.accent, textBoxes, { scale, shift: 0.5 })
+  paintSparkles(card.ctx, pixelWidth, pixelHeight, palette.accent, textBoxes, { scale, shift: 0.5 })
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas
 }

@@ -20,14 +20,18 @@ export interface ReadTogetherCardModel extends BuddyCardModel {
   quotes: CardQuote[] | null
 }
 
+// Sizes in points.
 const margin = 14
-const kickerHeight = 19
-const titleSizes = { max: 38, min: 22 }
-const maxCoverRoom = 110
-const minCoverRoom = 30
+const kickerText = { size: 9, height: 19 }
+const titleText = { maxSize: 38, minSize: 22, lineHeight: 0.95, maxLines: 2 }
+const lineText = { maxSize: 11.5, lineHeight: 1.45 }
+const coverSizes = { minRoom: 30, maxRoom: 110, maxHeight: 90, ratio: 0.66 }
 const quotesHeight = 70
+const maxQuotes = 2
 const quoteGap = 10
-const quoteFontSize = 9.5
+const quoteText = { size: 9.5, lineHeight: 1.35, maxLines: 2 }
+const personSizes = { avatar: 18, gap: 5, name: 10, height: 21 }
+const stars = { size: 8, height: 11 }
 
 /** Draws the card of a book that friends have read together. */
 export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -45,37 +49,39 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   let y = card.top + 16
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  drawKicker(card, model, y, { margin, size: 9 })
-  y += kickerHeight
+  drawKicker(card, model, y, { margin, size: kickerText.size })
+  y += kickerText.height
   y = drawTitle(card, title, y) + 8
 
-  const lineSize = fittingTextSize(ctx, line, contentWidth, 11.5)
-  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }
+  const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
+  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
   y += 8 + drawRichText(ctx, line, margin, y, lineStyle)
 
-  const coverRoom = Math.min(maxCoverRoom, height - margin - footHeight(model) - 8 - y)
-  if (coverRoom > minCoverRoom) await drawCover(card, cover, y, coverRoom)
+  const coverRoom = Math.min(coverSizes.maxRoom, height - margin - footHeight(model) - 8 - y)
+  if (coverRoom > coverSizes.minRoom) await drawCover(card, cover, y, coverRoom)
   if (quotes) drawQuotes(card, quotes)
 }
 
-/** Draws the title on up to two lines, smaller if it is long. Returns its bottom edge. */
+/** Draws the title in the largest size that fits on one line, or on two lines. Returns its bottom edge. */
 function drawTitle({ ctx, width, palette }: BuddyCard, title: string, top: number): number {
   const contentWidth = width - 2 * margin
-  let size = titleSizes.max
-  while (size > titleSizes.min && measureTextWidth(ctx, title, displayFont(size)) > contentWidth) size--
+  let size = titleText.maxSize
+  const fitsOnOneLine = () => measureTextWidth(ctx, title, displayFont(size)) <= contentWidth
+  while (size > titleText.minSize && !fitsOnOneLine()) size--
 
   let y = top
-  ctx.font = displayFont(size)
-  for (const titleLine of fitTextLines(ctx, title, 2, contentWidth)) {
-    drawStyledText(ctx, titleLine, margin, y, { font: displayFont(size), colour: palette.accent })
-    y += 0.95 * size
+  const titleStyle = { font: displayFont(size), colour: palette.accent }
+  ctx.font = titleStyle.font
+  for (const titleLine of fitTextLines(ctx, title, titleText.maxLines, contentWidth)) {
+    drawStyledText(ctx, titleLine, margin, y, titleStyle)
+    y += titleText.lineHeight * size
   }
   return y
 }
 
 function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCover, top: number, room: number) {
-  const height = Math.min(room - 8, 90)
-  const width = 0.66 * height
+  const height = Math.min(room - 8, coverSizes.maxHeight)
+  const width = coverSizes.ratio * height
   const [x, y] = [(cardWidth - width) / 2, top + (room - height) / 2]
   return drawTiltedCover(ctx, cover, { x, y, width, height, angle: -5, blur: 22 }, palette)
 }
@@ -84,7 +90,7 @@ function drawQuotes(card: BuddyCard, quotes: readonly CardQuote[]) {
   const { ctx, width, height } = card
   const top = height - margin - quotesHeight + 6
   drawDivider(ctx, top, width, margin)
-  const shownQuotes = quotes.slice(0, 2)
+  const shownQuotes = quotes.slice(0, maxQuotes)
   const quoteWidth = (width - 2 * margin - quoteGap) / Math.max(1, shownQuotes.length)
   shownQuotes.forEach((quote, i) => {
     drawQuote(card, quote, margin + i * (quoteWidth + quoteGap), top + 9, quoteWidth)
@@ -94,23 +100,23 @@ function drawQuotes(card: BuddyCard, quotes: readonly CardQuote[]) {
 function drawQuote(
   { ctx, palette: { accent } }: BuddyCard, { person, rating, quote }: CardQuote, x: number, top: number, width: number,
 ) {
-  const avatarSize = 18
-  const avatarMiddle = top + avatarSize / 2
-  drawInitialAvatar(ctx, person, x + avatarSize / 2, avatarMiddle, avatarSize)
-  const nameOffset = avatarSize + 5
-  const nameStyle = { font: textFont(10, 600), colour: creamText }
+  const avatarRadius = personSizes.avatar / 2
+  drawInitialAvatar(ctx, person, x + avatarRadius, top + avatarRadius, personSizes.avatar)
+  const nameOffset = personSizes.avatar + personSizes.gap
+  const nameStyle = { font: textFont(personSizes.name, 600), colour: creamText }
   ctx.textAlign = 'left'
-  drawEllipsizedText(ctx, person.name, x + nameOffset, avatarMiddle, width - nameOffset, nameStyle)
+  drawEllipsizedText(ctx, person.name, x + nameOffset, top + avatarRadius, width - nameOffset, nameStyle)
 
-  let y = top + 21
+  let y = top + personSizes.height
   if (rating !== null) {
-    drawStarRow(ctx, rating, x, y, 8, accent)
-    y += 11
+    drawStarRow(ctx, rating, x, y, stars.size, accent)
+    y += stars.height
   }
   if (quote === null) return
+  const { size, lineHeight, maxLines } = quoteText
   ctx.save()
   ctx.globalAlpha = 0.92
-  const text = shortenQuote(ctx, quote, width, quoteFontSize, 2)
-  drawRichText(ctx, [{ text }], x, y, { width, size: quoteFontSize, lineHeight: 1.35, boldColour: accent })
+  const text = shortenQuote(ctx, quote, width, size, maxLines)
+  drawRichText(ctx, [{ text }], x, y, { width, size, lineHeight, boldColour: accent })
   ctx.restore()
 }

@@ -32,14 +32,14 @@ export interface YearTogetherCardModel extends BuddyCardModel {
   longest: LongestBook | null
 }
 
+// Sizes in points.
 const margin = 13
+const kickerText = { size: 8.5, height: 16 }
+const countText = { size: 72, baseline: 50, height: 66 }
+const unitText = { size: 26, baseline: 21, height: 32 }
+const lineText = { maxSize: 10.5, lineHeight: 1.45 }
+const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, maxCoverHeight: 72, maxDistance: 31, drop: 6, maxAngle: 16 }
 const footFont = { size: 9.5, minSize: 6.5 }
-const heights = { kicker: 16, count: 66, unit: 32 }
-const maxCovers = 5
-const maxCoversRoom = 100
-const minCoversRoom = 34
-const maxCoverDistance = 31
-const maxCoverDegrees = 16
 
 /** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -58,37 +58,41 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   let y = card.top + 18
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  drawKicker(card, model, y, { margin, size: 8.5 })
-  y += heights.kicker
+  drawKicker(card, model, y, { margin, size: kickerText.size })
+  y += kickerText.height
 
   ctx.textBaseline = 'alphabetic'
   // Compensate for the space at the left of large figures.
-  drawFittedFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
-  y += heights.count
-  drawStyledText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
-  y += heights.unit
+  const countStyle = { size: countText.size, colour: accent }
+  drawFittedFigure(ctx, count, margin - 2, y + countText.baseline, contentWidth, countStyle)
+  y += countText.height
+  const unitStyle = { font: displayFont(unitText.size), colour: '#FFFFFF' }
+  drawStyledText(ctx, unit, margin, y + unitText.baseline, unitStyle)
+  y += unitText.height
 
-  const lineSize = fittingTextSize(ctx, line, contentWidth, 10.5)
-  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: 1.45, boldColour: accent }
+  const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
+  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
   y += 6 + drawRichText(ctx, line, margin, y, lineStyle)
 
-  const coversRoom = Math.min(maxCoversRoom, footTop - 6 - y)
-  if (coversRoom > minCoversRoom) await drawFan(card, covers.slice(0, maxCovers), y, coversRoom)
+  const coversRoom = Math.min(fan.maxRoom, footTop - 6 - y)
+  if (coversRoom > fan.minRoom) await drawFan(card, covers.slice(0, fan.maxCovers), y, coversRoom)
   if (footHeight(model)) drawFoot(card, model, footTop + 4)
 }
 
 /** Draws covers like a fan of cards, with the middle one highest. */
 async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
-  const height = Math.min(room - 12, 72)
+  const height = Math.min(room - 12, fan.maxCoverHeight)
   const width = 0.66 * height
   const lastIndex = covers.length - 1
-  const distance = Math.min(maxCoverDistance, (cardWidth - 2 * margin - width) / Math.max(1, lastIndex))
+  const availableDistance = (cardWidth - 2 * margin - width) / Math.max(1, lastIndex)
+  const distance = Math.min(fan.maxDistance, availableDistance)
   const left = (cardWidth - (width + distance * lastIndex)) / 2
   const middleIndex = lastIndex / 2
   for (const [i, cover] of covers.entries()) {
     const stepsFromMiddle = i - middleIndex
-    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * maxCoverDegrees
-    const [x, y] = [left + i * distance, top + 6 + Math.abs(stepsFromMiddle) * 6]
+    const x = left + i * distance
+    const y = top + 6 + Math.abs(stepsFromMiddle) * fan.drop
+    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxAngle
     await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: 14 }, palette)
   }
 }

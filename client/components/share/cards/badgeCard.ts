@@ -27,12 +27,14 @@ export const drawBadgeCard = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
 
-const factFont = textFont(19.5)
-const factLineHeight = 24
-const kickerHeight = 22
-const titleLineHeight = 1.05
-const dateHeight = 52
+// Sizes in design units. Those of the title are relative to its font size.
 const discRingWidth = 6
+const kickerText = { font: textFont(16.5, 600), baseline: 14, height: 22 }
+const titleText = { maxWidth: 320, baseline: 0.85, lineHeight: 1.05 }
+const factText = { font: textFont(19.5), maxWidth: 312, maxLines: 2, baseline: 21, lineHeight: 24 }
+const dateText = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline: 54 }
+const minGap = 6
+const maxGap = 36
 
 async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(u(1), u(1))
@@ -44,49 +46,58 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCa
   y += discSize + 2 * discRingWidth + gap
 
   if (model.kicker) {
-    drawStyledText(ctx, model.kicker, centre, y + 14, { font: textFont(16.5, 600), colour: palette.accent })
-    y += kickerHeight
+    const kickerStyle = { font: kickerText.font, colour: palette.accent }
+    drawStyledText(ctx, model.kicker, centre, y + kickerText.baseline, kickerStyle)
+    y += kickerText.height
   }
 
   const titleStyle = { font: displayFont(titleSize), colour: palette.light }
-  drawEllipsizedText(ctx, model.title, centre, y + 0.85 * titleSize, 320, titleStyle)
-  y += titleLineHeight * titleSize
+  drawEllipsizedText(ctx, model.title, centre, y + titleText.baseline * titleSize, titleText.maxWidth, titleStyle)
+  y += titleText.lineHeight * titleSize
 
+  const factStyle = { font: factText.font, colour: palette.light, alpha: 0.85 }
   factLines.forEach((line, i) => {
-    const baseline = y + 21 + factLineHeight * i
-    drawStyledText(ctx, line, centre, baseline, { font: factFont, colour: palette.light, alpha: 0.85 })
+    drawStyledText(ctx, line, centre, y + factText.baseline + factText.lineHeight * i, factStyle)
   })
   y += factsHeight(factLines)
 
   if (ladder.length) drawBadgeLadder(ctx, ladder, y + gap, palette)
-  if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateHeight, palette)
+  if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateText.height, palette)
 }
 
 function calculateLayout(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
   const shape = cardShape(height)
   const showsLadder = all && shape !== 'short' && ladder.length > 1
-  ctx.font = factFont
-  const factLines = fitTextLines(ctx, fact ?? '', 2, 312)
-  const discSize = {
-    tall: 204,
-    middle: showsLadder ? 112 : 150,
-    short: factLines.length === 2 ? 84 : 104,
-  }[shape]
-  const titleSize = fittingTitleSize(ctx, title, { tall: 48, middle: 40, short: 34 }[shape])
+  ctx.font = factText.font
+  const factLines = fitTextLines(ctx, fact ?? '', factText.maxLines, factText.maxWidth)
+  const discSize = discSizeFor(shape, showsLadder, factLines.length)
+  const titleSize = titleSizeFor(ctx, title, shape)
 
-  const textHeight = (kicker ? kickerHeight : 0) + titleLineHeight * titleSize + factsHeight(factLines)
-  const blocks = [discSize + 2 * discRingWidth, textHeight, showsLadder ? ladderHeight : 0, date ? dateHeight : 0]
-  const gap = Math.max(6, Math.min(36, evenGap(blocks, height)))
+  const kickerHeight = kicker ? kickerText.height : 0
+  const textHeight = kickerHeight + titleText.lineHeight * titleSize + factsHeight(factLines)
+  const discHeight = discSize + 2 * discRingWidth
+  const blocks = [discHeight, textHeight, showsLadder ? ladderHeight : 0, date ? dateText.height : 0]
+  const gap = Math.max(minGap, Math.min(maxGap, evenGap(blocks, height)))
   return { discSize, titleSize, factLines, ladder: showsLadder ? ladder : [], gap }
 }
 
-function fittingTitleSize(ctx: Context, title: string, fullSize: number): number {
-  ctx.font = displayFont(fullSize)
-  const sizeThatFits = fullSize * 310 / ctx.measureText(title).width
-  return Math.max(0.6 * fullSize, Math.min(fullSize, sizeThatFits))
+type CardShape = ReturnType<typeof cardShape>
+
+function discSizeFor(shape: CardShape, hasLadder: boolean, factLineCount: number): number {
+  if (shape === 'tall') return 204
+  if (shape === 'middle') return hasLadder ? 112 : 150
+  return factLineCount === 2 ? 84 : 104
 }
 
-const factsHeight = (lines: string[]) => lines.length ? factLineHeight * lines.length + 2 : 0
+function titleSizeFor(ctx: Context, title: string, shape: CardShape): number {
+  const maxSize = { tall: 48, middle: 40, short: 34 }[shape]
+  ctx.font = displayFont(maxSize)
+  const fullWidth = ctx.measureText(title).width
+  const sizeThatFits = maxSize * 310 / fullWidth
+  return Math.max(0.6 * maxSize, Math.min(maxSize, sizeThatFits))
+}
+
+const factsHeight = (lines: string[]) => lines.length ? factText.lineHeight * lines.length + 2 : 0
 
 async function drawDisc(
   ctx: Context, { badge, all }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
@@ -104,5 +115,6 @@ async function drawDisc(
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  drawFigureWithCaption(ctx, palette, centre, { text: date, y: top + 32, size: 27 }, { text: earned, y: top + 54 })
+  const dateFigure = { text: date, y: top + dateText.dateBaseline, size: dateText.dateSize }
+  drawFigureWithCaption(ctx, palette, centre, dateFigure, { text: earned, y: top + dateText.captionBaseline })
 }

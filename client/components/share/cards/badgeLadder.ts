@@ -16,44 +16,53 @@ export interface BadgeLadderStep {
 
 export const ladderHeight = 60
 
-const nameFont = displayFont(25.5)
 const left = 18
 const totalWidth = 324
+const columnGap = 6
 const lineY = 7
+const dotRadius = 6.75
+const haloRadius = 11.25
+const nameText = { font: displayFont(25.5), baseline: 38 }
+const dateText = { maxSize: 15, baseline: 58 }
 
 /** Draws all levels of a badge side by side, connected by a line. */
 export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[], y: number, palette: ShareThemeColors) {
   const columnWidth = totalWidth / steps.length
   const centreOf = (index: number) => left + columnWidth * (index + 0.5)
-  const textWidth = columnWidth - 6
-  ctx.font = nameFont
+  const textWidth = columnWidth - columnGap
+  ctx.font = nameText.font
   const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= textWidth)
 
   const dates = steps.flatMap(({ date }) => date ?? [])
-  const dateFont = textFont(fittingSize(ctx, dates, textWidth, 15, textFont))
+  const dateFont = textFont(fittingSize(ctx, dates, textWidth, dateText.maxSize, textFont))
 
-  ctx.beginPath()
-  ctx.moveTo(centreOf(0), y + lineY)
-  ctx.lineTo(centreOf(steps.length - 1), y + lineY)
-  ctx.strokeStyle = hexToRgba(palette.accent, 0.35)
-  ctx.lineWidth = ruleWidth(ctx)
-  ctx.stroke()
-
+  drawLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, palette)
   steps.forEach((step, i) => {
     const x = centreOf(i)
     ctx.save()
     ctx.globalAlpha = step.reached ? 1 : 0.5
     drawDot(ctx, step, x, y + lineY, palette)
     const name = namesFit ? step.name : step.short
-    drawEllipsizedText(ctx, name, x, y + 38, textWidth, { font: nameFont, colour: palette.light })
-    if (step.date) drawStyledText(ctx, step.date, x, y + 58, { font: dateFont, colour: palette.accent })
+    const nameStyle = { font: nameText.font, colour: palette.light }
+    const dateStyle = { font: dateFont, colour: palette.accent }
+    drawEllipsizedText(ctx, name, x, y + nameText.baseline, textWidth, nameStyle)
+    if (step.date) drawStyledText(ctx, step.date, x, y + dateText.baseline, dateStyle)
     ctx.restore()
   })
 }
 
+function drawLine(ctx: Context, fromX: number, toX: number, y: number, { accent }: ShareThemeColors) {
+  ctx.beginPath()
+  ctx.moveTo(fromX, y)
+  ctx.lineTo(toX, y)
+  ctx.strokeStyle = hexToRgba(accent, 0.35)
+  ctx.lineWidth = ruleWidth(ctx)
+  ctx.stroke()
+}
+
 function drawDot(ctx: Context, { newest, reached }: BadgeLadderStep, x: number, y: number, palette: ShareThemeColors) {
-  if (newest) fillDisc(ctx, x, y, 11.25, hexToRgba(palette.light, 0.3))
-  fillDisc(ctx, x, y, 6.75, reached ? palette.light : palette.mid)
+  if (newest) fillDisc(ctx, x, y, haloRadius, hexToRgba(palette.light, 0.3))
+  fillDisc(ctx, x, y, dotRadius, reached ? palette.light : palette.mid)
   if (reached) return
   ctx.strokeStyle = hexToRgba(palette.accent, 0.5)
   ctx.lineWidth = ruleWidth(ctx)

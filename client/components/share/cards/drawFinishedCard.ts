@@ -37,10 +37,9 @@ const textWidth = 312
 const quoteWidth = 300
 const coverRatio = 1.5
 const spaceBelowTitle = 6
-const authorHeight = 18
-const ratingHeight = 30
-const starSize = 22
-const figuresHeight = 61
+const authorText = { font: textFont(18), baseline: 14, height: 18 }
+const stars = { size: 22, top: 8, height: 30 }
+const figuresRow = { height: 61, maxSize: 33, valueBaseline: 38, captionBaseline: 59, columnGap: 6 }
 const minGap = 6
 const maxGap = 44
 
@@ -68,39 +67,50 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: Finishe
   drawTextBlock(ctx, title, y, palette.light)
   y += blockHeight(title) + spaceBelowTitle
 
-  drawEllipsizedText(ctx, book.author, centre, y + 14, textWidth, { font: textFont(18), colour: palette.accent })
-  y += authorHeight
+  const authorStyle = { font: authorText.font, colour: palette.accent }
+  drawEllipsizedText(ctx, book.author, centre, y + authorText.baseline, textWidth, authorStyle)
+  y += authorText.height
 
   if (rating !== null) {
-    drawStarRow(ctx, rating, centre - 3 * starSize, y + 8, starSize, palette.accent)
-    y += ratingHeight
+    drawStarRow(ctx, rating, centre - 3 * stars.size, y + stars.top, stars.size, palette.accent)
+    y += stars.height
   }
 
   drawTextBlock(ctx, quote, y + gap, palette.light)
-  if (figures.length) drawFigures(ctx, figures, contentBottom(height) - figuresHeight, palette)
+  if (figures.length) drawFigures(ctx, figures, contentBottom(height) - figuresRow.height, palette)
 }
 
-function calculateLayout(ctx: Context, { book, rating, quote, figures }: FinishedCardModel, height: number) {
+function calculateLayout(ctx: Context, model: FinishedCardModel, height: number) {
   const sizes = sizesByShape[cardShape(height)]
-  const titleFont = displayFont(sizes.title)
-  const quoteFont = displayFont(sizes.quote, 'italic 500')
-
-  ctx.font = titleFont
-  const titleLines = fitTextLines(ctx, book.title, sizes.maxTitleLines, textWidth)
-  ctx.font = quoteFont
-  const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, sizes.maxQuoteLines, quoteWidth) : []
-  const titleBlock = { lines: titleLines, font: titleFont, size: sizes.title, lineHeight: 1.05, baseline: 0.85 }
-  const quoteBlock = { lines: quoteLines, font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 }
-
-  const bookHeight = blockHeight(titleBlock) + spaceBelowTitle + authorHeight + (rating === null ? 0 : ratingHeight)
-  const otherHeights = [bookHeight, blockHeight(quoteBlock), figures.length && figuresHeight].filter(block => block > 0)
-  const gapWithCover = (width: number) => evenGap([coverRatio * width, ...otherHeights], height)
+  const { title, quote } = wrapTexts(ctx, model, sizes)
+  const ratingHeight = model.rating === null ? 0 : stars.height
+  const bookHeight = blockHeight(title) + spaceBelowTitle + authorText.height + ratingHeight
+  const figuresHeight = model.figures.length ? figuresRow.height : 0
+  const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(block => block > 0)
+  const gapWithCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
 
   // Reduce the cover if a long title and a quote need the space.
-  const gapCount = otherHeights.length + 2
+  const gapCount = textHeights.length + 2
   const missingHeight = Math.max(0, minGap - gapWithCover(sizes.cover)) * gapCount
   const coverWidth = sizes.cover - missingHeight / coverRatio
-  return { title: titleBlock, quote: quoteBlock, coverWidth, gap: Math.min(maxGap, gapWithCover(coverWidth)) }
+  return { title, quote, coverWidth, gap: Math.min(maxGap, gapWithCover(coverWidth)) }
+}
+
+function wrapTexts(
+  ctx: Context, { book, quote }: FinishedCardModel, sizes: typeof sizesByShape[keyof typeof sizesByShape],
+): Record<'title' | 'quote', TextBlock> {
+  const titleFont = displayFont(sizes.title)
+  ctx.font = titleFont
+  const titleLines = fitTextLines(ctx, book.title, sizes.maxTitleLines, textWidth)
+
+  const quoteFont = displayFont(sizes.quote, 'italic 500')
+  ctx.font = quoteFont
+  const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, sizes.maxQuoteLines, quoteWidth) : []
+
+  return {
+    title: { lines: titleLines, font: titleFont, size: sizes.title, lineHeight: 1.05, baseline: 0.85 },
+    quote: { lines: quoteLines, font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 },
+  }
 }
 
 function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: string) {
@@ -113,10 +123,12 @@ function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: stri
 function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
   const columnWidth = textWidth / figures.length
-  const left = centre - textWidth / 2
-  const size = fittingSize(ctx, figures.map(({ value }) => value), columnWidth - 6, 33, displayFont)
+  const values = figures.map(({ value }) => value)
+  const size = fittingSize(ctx, values, columnWidth - figuresRow.columnGap, figuresRow.maxSize, displayFont)
   figures.forEach(({ value, label }, i) => {
-    const x = left + columnWidth * (i + 0.5)
-    drawFigureWithCaption(ctx, palette, x, { text: value, y: top + 38, size }, { text: label, y: top + 59 })
+    const columnCentre = centre - textWidth / 2 + columnWidth * (i + 0.5)
+    const figure = { text: value, y: top + figuresRow.valueBaseline, size }
+    const caption = { text: label, y: top + figuresRow.captionBaseline }
+    drawFigureWithCaption(ctx, palette, columnCentre, figure, caption)
   })
 }
