@@ -76,7 +76,7 @@ export function useCoverPicker({ bookId, isOpen, onChosen }: CoverPickerOptions)
   })
 
   const hasPhoto = computed(() => !!choices.value?.photoUrl)
-  /** Whether there is no other cover to choose, so that only a photo could replace the current one. */
+  /** Whether the book has neither editions with a cover nor a photo, so that readers can only take a photo. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
   function applyCover(cover: BookCover) {

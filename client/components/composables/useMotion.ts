@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
-/** Stores the reader's choice for the pages before signing in. */
+/** Keeps the last reader's setting for the pages before signing in. */
 const storageKey = 'ruvo.motion'
 
 /** Whether decorative animations are allowed, by the reader's settings and by the device. */

@@ -40,7 +40,7 @@ async function commitJob({ id, found, review }: ImportJob): Promise<number> {
   }
 }
 
-/** Uploads import files, follows their progress and adds the books. */
+/** Uploads import files, polls their progress and adds the books. */
 export function useImports() {
   const { t, locale } = useTranslate()
   const ui = useUiStore()
@@ -104,7 +104,7 @@ export function useImports() {
     }
   }
 
-  /** Returns what the server has done meanwhile with the rest of earlier imports, or null if polling has ended. */
+  /** Returns what the server has done since the last poll, or null if polling has ended meanwhile. */
   async function reloadJobs(openJobs: ImportJob[], isPolling: () => boolean) {
     let hasFinishedRetry = false
     let addedCount = 0

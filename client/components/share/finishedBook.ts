@@ -3,7 +3,7 @@ import type { Day, ShelfPrivacy, UserBook } from '@contract/records'
 import { isForOthers } from '@contract/visibility'
 
 const maxExcerptLength = 120
-/** An excerpt ends within a word if it would otherwise be shorter. */
+/** Excerpts end after a whole word, unless that makes them shorter than this. */
 const minExcerptLength = 40
 const firstSentence = /^.+?[.!?…](?=\s|$)/
 

@@ -35,7 +35,7 @@ export const shareDots = ornaments([
 
 const ornamentScale = 1.25
 
-/** Paints a night sky in the colours of a theme. Its stars avoid the boxes. */
+/** Paints a night sky in the colours of a theme. Its stars and dots avoid the boxes, which contain texts. */
 export function paintThemeBackground(
   ctx: Context, width: number, height: number, colours: ShareThemeColors, boxes: readonly ExclusionBox[] = [],
 ) {
