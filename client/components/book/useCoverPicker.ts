@@ -76,7 +76,7 @@ export function useCoverPicker({ bookId, isOpen, onChosen }: CoverPickerOptions)
   })
 
   const hasPhoto = computed(() => !!choices.value?.photoUrl)
-  /** Whether the book has neither editions with a cover nor a photo, so that readers can only take a photo. */
+  /** Whether the book has neither editions with covers nor a photo, so that the sheet asks for one. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
   function applyCover(cover: BookCover) {
