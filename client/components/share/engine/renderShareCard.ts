@@ -4,7 +4,7 @@ import { displayFont, loadShareFonts, textFont } from './fonts'
 import { shareFormats, designWidth, type ShareFormat } from './formats'
 import { cardWordmark, drawCardLogo } from './logo'
 import { drawStyledText } from './text'
-import { boxOnSurface, textRecordingContext } from './textRecording'
+import { boxInPixels, textRecordingContext } from './textRecording'
 import { shareThemes, type ShareThemeColors, type ShareThemeId } from './themes'
 
 export interface CardDrawContext {
@@ -50,7 +50,7 @@ export async function renderShareCard(
   const ctx = textRecordingContext(content.ctx, boxesWithoutStars)
   const drawContext: CardDrawContext = {
     ctx, w, h, u: units => units * pixelsPerUnit, height: h / pixelsPerUnit, palette, theme, format,
-    keepFree: (...box) => { boxesWithoutStars.push(boxOnSurface(ctx, ...box)) },
+    keepFree: (...box) => { boxesWithoutStars.push(boxInPixels(ctx, ...box)) },
   }
   const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
   boxesWithoutStars.push(logoBox)

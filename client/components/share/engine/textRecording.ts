@@ -79,11 +79,11 @@ const partAboveBaseline: Record<CanvasTextBaseline, number> = {
 function textBox(ctx: Context, left: number, y: number, width: number): ExclusionBox {
   const size = fontSize(ctx.font)
   const top = y - partAboveBaseline[ctx.textBaseline] * size
-  return boxOnSurface(ctx, left, top, width, 1.05 * size)
+  return boxInPixels(ctx, left, top, width, 1.05 * size)
 }
 
 /** Converts an area to pixels, regardless of the scale of the context. */
-export function boxOnSurface(ctx: Context, x: number, y: number, w: number, h: number): ExclusionBox {
+export function boxInPixels(ctx: Context, x: number, y: number, w: number, h: number): ExclusionBox {
   const { a, d, e, f } = ctx.getTransform()
   return { x: x * a + e, y: y * d + f, w: w * a, h: h * d }
 }
