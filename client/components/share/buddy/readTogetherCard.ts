@@ -22,6 +22,8 @@ export interface ReadTogetherCardModel extends BuddyCardModel {
 
 // Sizes in points.
 const margin = 14
+const headerGap = 16
+const blockGap = 8
 const kickerText = { size: 9, height: 19 }
 const titleText = { maxSize: 38, minSize: 22, lineHeight: 0.95, maxLines: 2 }
 const lineText = { maxSize: 11.5, lineHeight: 1.45 }
@@ -46,18 +48,19 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   const { ctx, palette: { accent }, width, height } = card
   const contentWidth = width - 2 * margin
 
-  let y = card.top + 16
+  let y = card.top + headerGap
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: kickerText.size })
   y += kickerText.height
-  y = drawTitle(card, title, y) + 8
+  y = drawTitle(card, title, y) + blockGap
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
-  y += 8 + drawRichText(ctx, line, margin, y, lineStyle)
+  y += blockGap + drawRichText(ctx, line, margin, y, lineStyle)
 
-  const coverRoom = Math.min(coverSizes.maxRoom, height - margin - footHeight(model) - 8 - y)
+  const footTop = height - margin - footHeight(model)
+  const coverRoom = Math.min(coverSizes.maxRoom, footTop - blockGap - y)
   if (coverRoom > coverSizes.minRoom) await drawCover(card, cover, y, coverRoom)
   if (quotes) drawQuotes(card, quotes)
 }

@@ -34,6 +34,8 @@ export interface YearTogetherCardModel extends BuddyCardModel {
 
 // Sizes in points.
 const margin = 13
+const headerGap = 18
+const blockGap = 6
 const kickerText = { size: 8.5, height: 16 }
 const countText = { size: 72, baseline: 50, height: 66 }
 const unitText = { size: 26, baseline: 21, height: 32 }
@@ -55,7 +57,7 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   const footTop = height - margin - footHeight(model)
   const contentWidth = width - 2 * margin
 
-  let y = card.top + 18
+  let y = card.top + headerGap
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: kickerText.size })
@@ -72,9 +74,9 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
-  y += 6 + drawRichText(ctx, line, margin, y, lineStyle)
+  y += blockGap + drawRichText(ctx, line, margin, y, lineStyle)
 
-  const coversRoom = Math.min(fan.maxRoom, footTop - 6 - y)
+  const coversRoom = Math.min(fan.maxRoom, footTop - blockGap - y)
   if (coversRoom > fan.minRoom) await drawFan(card, covers.slice(0, fan.maxCovers), y, coversRoom)
   if (footHeight(model)) drawFoot(card, model, footTop + 4)
 }
@@ -118,24 +120,28 @@ function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y:
 
 /** Draws the label, title and rating in one line. Reduces the font size first, and then shortens the title. */
 function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
-  const contentWidth = width - 2 * margin
-  let { size } = footFont
-  let widths = measureFavourite(ctx, favourite, size)
-  const isTooWide = () => widths.label + widths.title + widths.stars > contentWidth
-  while (isTooWide() && size > footFont.minSize) {
-    size -= 0.5
-    widths = measureFavourite(ctx, favourite, size)
-  }
-
   const { label, title, rating } = favourite
+  const contentWidth = width - 2 * margin
+  const size = favouriteSizeFor(ctx, favourite, contentWidth)
+  const widths = measureFavourite(ctx, favourite, size)
   const titleX = margin + widths.label
   const titleRoom = contentWidth - widths.label - widths.stars
   drawStyledText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
   drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
   const titleEnd = titleX + Math.min(widths.title, titleRoom)
-  const scale = size / footFont.size
-  drawStarRow(ctx, rating, titleEnd + 4, y + 1, scale * 8, accent)
+  const starSize = size / footFont.size * 8
+  drawStarRow(ctx, rating, titleEnd + 4, y + 1, starSize, accent)
+}
+
+function favouriteSizeFor(ctx: Context, favourite: Favourite, maxWidth: number): number {
+  let { size } = footFont
+  const isTooWide = () => {
+    const { label, title, stars } = measureFavourite(ctx, favourite, size)
+    return label + title + stars > maxWidth
+  }
+  while (size > footFont.minSize && isTooWide()) size -= 0.5
+  return size
 }
 
 const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({

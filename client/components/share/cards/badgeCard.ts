@@ -29,6 +29,7 @@ export const drawBadgeCard = (
 
 // Sizes in design units. Those of the title are relative to its font size.
 const discRingWidth = 6
+const relativeBadgeSize = 116 / 136
 const kickerText = { font: textFont(16.5, 600), baseline: 14, height: 22 }
 const titleText = { maxWidth: 320, baseline: 0.85, lineHeight: 1.05 }
 const factText = { font: textFont(19.5), maxWidth: 312, maxLines: 2, baseline: 21, lineHeight: 24 }
@@ -107,9 +108,10 @@ async function drawDisc(
   fillDisc(ctx, centre, middle, radius + discRingWidth, hexToRgba(accent, 0.25))
   fillDisc(ctx, centre, middle, radius, badgeDiscColor)
 
-  const badgeSize = 116 / 136 * size
-  const badgePixels = Math.round(2 * badgeSize * ctx.getTransform().a)
-  const picture = await svgToImage(badgeSvg(badge, badgePixels, { gold: true, unreached: all }))
+  const badgeSize = relativeBadgeSize * size
+  const pixelsPerUnit = ctx.getTransform().a
+  const pictureSize = Math.round(2 * badgeSize * pixelsPerUnit)
+  const picture = await svgToImage(badgeSvg(badge, pictureSize, { gold: true, unreached: all }))
   ctx.drawImage(picture, centre - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 

@@ -86,7 +86,7 @@ function calculateLayout(ctx: Context, model: FinishedCardModel, height: number)
   const ratingHeight = model.rating === null ? 0 : stars.height
   const bookHeight = blockHeight(title) + spaceBelowTitle + authorText.height + ratingHeight
   const figuresHeight = model.figures.length ? figuresRow.height : 0
-  const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(block => block > 0)
+  const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(textHeight => textHeight > 0)
   const gapWithCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
 
   // Reduce the cover if a long title and a quote need the space.

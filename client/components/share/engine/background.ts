@@ -103,19 +103,23 @@ export function paintShareBackground(
   paintThemeBackground(ctx, width, height, { from: top, mid: middle, to: bottom, accent, light: creamText }, boxes)
 }
 
-/** Paints a gradient like `linear-gradient(165deg, …)` in CSS. */
 function paintSky(ctx: Context, width: number, height: number, { from, mid, to }: ShareThemeColors) {
-  const angle = 165 * Math.PI / 180
-  const gradientLength = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
-  const dx = Math.sin(angle) * gradientLength / 2
-  const dy = -Math.cos(angle) * gradientLength / 2
-  const [centreX, centreY] = [width / 2, height / 2]
-  const sky = ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
+  const sky = createAngledGradient(ctx, width, height, 165)
   sky.addColorStop(0, from)
   sky.addColorStop(0.52, mid)
   sky.addColorStop(1, to)
   ctx.fillStyle = sky
   ctx.fillRect(0, 0, width, height)
+}
+
+/** Creates a gradient with the same angle and length as `linear-gradient(165deg, …)` in CSS. */
+function createAngledGradient(ctx: Context, width: number, height: number, degrees: number): CanvasGradient {
+  const angle = degrees * Math.PI / 180
+  const length = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
+  const dx = Math.sin(angle) * length / 2
+  const dy = -Math.cos(angle) * length / 2
+  const [centreX, centreY] = [width / 2, height / 2]
+  return ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
 }
 
 /** A glow. Its position is relative to width and height, and its reach to the diagonal. */

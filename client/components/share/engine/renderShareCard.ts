@@ -40,16 +40,16 @@ export async function renderShareCard(
 ): Promise<HTMLCanvasElement> {
   const w = Math.round(shareFormats[format].width * scale)
   const h = Math.round(shareFormats[format].height * scale)
-  const pixelsPerUnit = w / designWidth
-  const palette = shareThemes[theme]
   const card = createShareCanvas(w, h)
   const content = createShareCanvas(w, h)
   await loadShareFonts()
 
   const boxesWithoutStars: ExclusionBox[] = []
   const ctx = textRecordingContext(content.ctx, boxesWithoutStars)
+  const pixelsPerUnit = w / designWidth
   const drawContext: CardDrawContext = {
-    ctx, w, h, u: units => units * pixelsPerUnit, height: h / pixelsPerUnit, palette, theme, format,
+    ctx, format, theme, palette: shareThemes[theme],
+    w, h, u: units => units * pixelsPerUnit, height: h / pixelsPerUnit,
     keepFree: (...box) => { boxesWithoutStars.push(boxInPixels(ctx, ...box)) },
   }
   const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
@@ -59,7 +59,7 @@ export async function renderShareCard(
   ctx.textBaseline = 'alphabetic'
   await draw(drawContext)
 
-  paintThemeBackground(card.ctx, w, h, palette, boxesWithoutStars)
+  paintThemeBackground(card.ctx, w, h, shareThemes[theme], boxesWithoutStars)
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas
 }
@@ -69,9 +69,11 @@ async function drawTopLogo({ ctx, w, u, palette }: CardDrawContext, label?: stri
   const logoSize = u(26)
   await drawCardLogo(ctx, margin, margin, logoSize, palette.accent)
   if (label) {
+    const logoMiddle = margin + logoSize / 2
+    const labelStyle = { font: textFont(u(11), 600), colour: palette.accent }
     ctx.textAlign = 'right'
     ctx.textBaseline = 'middle'
-    drawStyledText(ctx, label, w - margin, u(29), { font: textFont(u(11), 600), colour: palette.accent })
+    drawStyledText(ctx, label, w - margin, logoMiddle, labelStyle)
   }
   return { x: margin, y: margin, w: logoSize, h: logoSize }
 }
