@@ -52,21 +52,26 @@ const firstSeed = 5862
 export function seasonParticles(season: Season, density: Density): Particle[] {
   const count = counts[density][season]
   const random = mulberry32(firstSeed + count)
-  if (season === 'summer') {
-    return lanterns.slice(0, count).map(lantern => ({ ...lantern, fall: 3.2 + random() * 2, delay: -random() * 5 }))
-  }
-  return Array.from({ length: count }, (_, index) => {
-    const left = Math.round(4 + random() * 90)
-    const fallSeconds = 9.5 + random() * 6.3
-    const delay = -random() * fallSeconds
-    const look = fallingParticle[season](index, random)
-    return { left, fall: fallSeconds, delay, ...look }
-  })
+  if (season === 'summer') return lanterns.slice(0, count).map(lantern => twinklingLantern(lantern, random))
+  return Array.from({ length: count }, (_, index) => fallingParticle(season, index, random))
 }
 
+function twinklingLantern(lantern: typeof lanterns[number], random: () => number): Particle {
+  const twinkleSeconds = 3.2 + random() * 2
+  return { ...lantern, fall: twinkleSeconds, delay: -random() * 5 }
+}
+
+function fallingParticle(season: FallingSeason, index: number, random: () => number): Particle {
+  const left = Math.round(4 + random() * 90)
+  const fallSeconds = 9.5 + random() * 6.3
+  const delay = -random() * fallSeconds
+  return { left, fall: fallSeconds, delay, ...looks[season](index, random) }
+}
+
+type FallingSeason = Exclude<Season, 'summer'>
 type Look = Omit<Particle, 'left' | 'fall' | 'delay'>
 
-const fallingParticle: Record<Exclude<Season, 'summer'>, (index: number, random: () => number) => Look> = {
+const looks: Record<FallingSeason, (index: number, random: () => number) => Look> = {
   winter: (index, random) => ({
     ...(index % 3 === 0
       ? { kind: 'dot', size: 3 + Math.round(random() * 2) }
