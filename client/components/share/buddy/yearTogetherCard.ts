@@ -40,7 +40,7 @@ const kickerText = { size: 8.5, height: 16 }
 const countText = { size: 72, baseline: 50, height: 66 }
 const unitText = { size: 26, baseline: 21, height: 32 }
 const lineText = { maxSize: 10.5, lineHeight: 1.45 }
-const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, maxCoverHeight: 72, maxDistance: 31, drop: 6, maxAngle: 16 }
+const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, maxCoverHeight: 72, maxDistance: 31, drop: 6, maxDegrees: 16 }
 const footFont = { size: 9.5, minSize: 6.5 }
 
 /** Draws the card of a year of reading with a friend. */
@@ -94,7 +94,7 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
     const stepsFromMiddle = i - middleIndex
     const x = left + i * distance
     const y = top + 6 + Math.abs(stepsFromMiddle) * fan.drop
-    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxAngle
+    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxDegrees
     await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: 14 }, palette)
   }
 }
