@@ -65,7 +65,7 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   if (quotes) drawQuotes(card, quotes)
 }
 
-/** Draws the title in the largest size that fits on one line, or on two lines. Returns its bottom edge. */
+/** Draws the title on one line, in a smaller size if necessary, or else on two lines. Returns its bottom edge. */
 function drawTitle({ ctx, width, palette }: BuddyCard, title: string, top: number): number {
   const contentWidth = width - 2 * margin
   let size = titleText.maxSize

@@ -27,7 +27,7 @@ export const drawBadgeCard = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
 
-// Sizes in design units. Those of the title are relative to its font size.
+// Sizes in design units. The baseline and line height of the title are relative to its font size.
 const discRingWidth = 6
 const relativeBadgeSize = 116 / 136
 const kickerText = { font: textFont(16.5, 600), baseline: 14, height: 22 }
