@@ -21,8 +21,10 @@ export interface BuddyCardModel {
   people: CardPerson[]
 }
 
+const cardFonts = [displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)]
 const minWidth = 208
 const minLabelSize = 8
+const labelGap = { left: 6, right: 4 }
 
 /** Calculates the size of a card in points, so that the content fits, and the pixels per point. */
 export function buddyCardLayout(format: ShareFormat, contentHeight: number, reserve: number) {
@@ -54,7 +56,7 @@ export async function renderBuddyCard(
 ): Promise<HTMLCanvasElement> {
   const { theme: palette = defaultSharePalette, format, label, people } = model
   const { scale, width, height } = layout
-  await loadFonts([displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)])
+  await loadFonts(cardFonts)
   const { width: pixelWidth, height: pixelHeight } = shareFormats[format]
   const card = createShareCanvas(pixelWidth, pixelHeight)
   const content = createShareCanvas(pixelWidth, pixelHeight)
@@ -81,8 +83,8 @@ async function drawBuddyHeader(
   await drawLogo(ctx, margin, margin, logoSize).catch(() => undefined)
   const avatarsLeft = drawAvatarRow(ctx, people, width - margin, middle, avatarSize, palette.middle)
 
-  const labelLeft = margin + logoSize + 6
-  const labelWidth = avatarsLeft - 4 - labelLeft
+  const labelLeft = margin + logoSize + labelGap.left
+  const labelWidth = avatarsLeft - labelGap.right - labelLeft
   const labelFont = (size: number) => textFont(size, 600)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'

@@ -55,12 +55,13 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place
   ctx.strokeRect(x + borderMargin, y + borderMargin, width - 2 * borderMargin, height - 2 * borderMargin)
 
   const [centreX, centreY] = [x + width / 2, y + height / 2]
+  const titleY = centreY - 0.12 * height
+  const authorY = centreY + 0.32 * height
+  const authorStyle = { font: textFont(0.07 * width, 600), colour: creamText }
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  drawPlainTitle(ctx, title, centreX, centreY - 0.12 * height, width)
-  if (!author) return
-  const authorStyle = { font: textFont(0.07 * width, 600), colour: creamText }
-  drawStyledText(ctx, author, centreX, centreY + 0.32 * height, authorStyle)
+  drawPlainTitle(ctx, title, centreX, titleY, width)
+  if (author) drawStyledText(ctx, author, centreX, authorY, authorStyle)
 }
 
 function drawPlainTitle(ctx: Context, title: string, x: number, y: number, coverWidth: number) {

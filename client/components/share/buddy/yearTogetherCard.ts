@@ -40,7 +40,8 @@ const kickerText = { size: 8.5, height: 16 }
 const countText = { size: 72, baseline: 50, height: 66 }
 const unitText = { size: 26, baseline: 21, height: 32 }
 const lineText = { maxSize: 10.5, lineHeight: 1.45 }
-const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, maxCoverHeight: 72, maxDistance: 31, drop: 6, maxDegrees: 16 }
+const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, padding: 6, maxDistance: 31, drop: 6, maxDegrees: 16 }
+const coverSizes = { maxHeight: 72, ratio: 0.66, shadowBlur: 14 }
 const footFont = { size: 9.5, minSize: 6.5 }
 
 /** Draws the card of a year of reading with a friend. */
@@ -83,8 +84,8 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
 
 /** Draws covers like a fan of cards, with the middle one highest. */
 async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
-  const height = Math.min(room - 12, fan.maxCoverHeight)
-  const width = 0.66 * height
+  const height = Math.min(room - 2 * fan.padding, coverSizes.maxHeight)
+  const width = coverSizes.ratio * height
   const lastIndex = covers.length - 1
   const availableDistance = (cardWidth - 2 * margin - width) / Math.max(1, lastIndex)
   const distance = Math.min(fan.maxDistance, availableDistance)
@@ -93,9 +94,9 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
   for (const [i, cover] of covers.entries()) {
     const stepsFromMiddle = i - middleIndex
     const x = left + i * distance
-    const y = top + 6 + Math.abs(stepsFromMiddle) * fan.drop
+    const y = top + fan.padding + Math.abs(stepsFromMiddle) * fan.drop
     const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxDegrees
-    await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: 14 }, palette)
+    await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: coverSizes.shadowBlur }, palette)
   }
 }
 
