@@ -12,24 +12,26 @@ export interface CardBlock {
 /** Data for creating blocks. The canvas is scaled to design units, so that all images are 360 wide. */
 export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'keepFree'> {
   /** Scale of texts and tiles, which is 1 in the tallest format. */
-  factor: number
+  scale: number
 }
 
-export const left = 24
-export const width = designWidth - 2 * left
-export const right = left + width
+export const contentLeft = 24
+export const contentWidth = designWidth - 2 * contentLeft
+export const contentRight = contentLeft + contentWidth
 
-interface Placed extends TextStyle {
+interface AlignedTextStyle extends TextStyle {
   align?: CanvasTextAlign
   /** Whether `y` is the vertical centre of the text, not its baseline. */
   middle?: boolean
 }
 
-export function drawText(ctx: Context, text: string, x: number, y: number, { align = 'left', middle, ...ink }: Placed) {
+export function drawText(
+  ctx: Context, text: string, x: number, y: number, { align = 'left', middle, ...style }: AlignedTextStyle,
+) {
   ctx.save()
   ctx.textAlign = align
   ctx.textBaseline = middle ? 'middle' : 'alphabetic'
-  drawStyledText(ctx, text, x, y, ink)
+  drawStyledText(ctx, text, x, y, style)
   ctx.restore()
 }
 
@@ -37,14 +39,15 @@ export const wordsOf = (text: string) => text.split(/\s+/)
 
 /** Draws an arc from the top, clockwise. 1 is a full circle. */
 export function strokeRing(
-  ctx: Context, x: number, y: number, radius: number, part: number,
-  { colour, line, round }: { colour: string, line: number, round?: boolean },
+  ctx: Context, x: number, y: number, radius: number, fraction: number,
+  { colour, lineWidth, round }: { colour: string, lineWidth: number, round?: boolean },
 ) {
+  const topAngle = -Math.PI / 2
   ctx.save()
   ctx.beginPath()
-  ctx.arc(x, y, radius, -Math.PI / 2, (2 * Math.min(1, part) - 0.5) * Math.PI)
+  ctx.arc(x, y, radius, topAngle, topAngle + 2 * Math.PI * Math.min(1, fraction))
   ctx.strokeStyle = colour
-  ctx.lineWidth = line
+  ctx.lineWidth = lineWidth
   ctx.lineCap = round ? 'round' : 'butt'
   ctx.stroke()
   ctx.restore()

@@ -3,8 +3,8 @@ import { centre, drawRule } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, fitTextLines } from '@/components/share/engine/text'
-import { left, width, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
+import { fittingSize, fitTextLines, measureTextWidth } from '@/components/share/engine/text'
+import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
 
 /** Content that replaces the progress in the image of a finished challenge. */
 export interface CardFinish {
@@ -20,120 +20,134 @@ export interface CardFinish {
 
 /** Draws a title on at most two lines. */
 export function titleBlock(
-  title: string, { ctx, palette: { light }, factor }: BlockContext, align: 'left' | 'center' = 'left',
+  title: string, { ctx, palette: { light }, scale }: BlockContext, align: 'left' | 'center' = 'left',
 ): CardBlock {
-  const size = fittingSize(ctx, wordsOf(title), width, 48 * factor, displayFont)
+  const size = fittingSize(ctx, wordsOf(title), contentWidth, 48 * scale, displayFont)
+  const lineHeight = 1.05 * size
   const font = displayFont(size)
   ctx.font = font
-  const lines = fitTextLines(ctx, title, 2, width)
+  const lines = fitTextLines(ctx, title, 2, contentWidth)
+  const x = align === 'left' ? contentLeft : centre
   return {
-    height: lines.length * size * 1.05,
+    height: lines.length * lineHeight,
     paint(top) {
-      lines.forEach((line, i) => {
-        const y = top + (0.82 + i * 1.05) * size
-        drawText(ctx, line, align === 'left' ? left : centre, y, { font, colour: light, align })
-      })
+      const firstBaseline = top + 0.82 * size
+      lines.forEach((line, i) => drawText(ctx, line, x, firstBaseline + i * lineHeight, { font, colour: light, align }))
     },
   }
 }
 
-export function titleWithDate(title: string, date: string, sheet: BlockContext): CardBlock {
-  const { ctx, palette: { accent }, factor } = sheet
-  const words = titleBlock(title, sheet, 'center')
-  const size = 18 * factor
+export function titleWithDate(title: string, date: string, context: BlockContext): CardBlock {
+  const { ctx, palette: { accent }, scale } = context
+  const titlePart = titleBlock(title, context, 'center')
+  const dateTop = titlePart.height + 6
+  const dateSize = 18 * scale
   return {
-    height: words.height + 6 + size,
+    height: dateTop + dateSize,
     async paint(top) {
-      await words.paint(top)
-      drawText(ctx, date, centre, top + words.height + 6 + 0.85 * size, { font: textFont(size), colour: accent, align: 'center' })
+      await titlePart.paint(top)
+      const baseline = top + dateTop + 0.85 * dateSize
+      drawText(ctx, date, centre, baseline, { font: textFont(dateSize), colour: accent, align: 'center' })
     },
   }
 }
 
-export function medallion({ svg, stamp }: CardFinish, { ctx, palette: { accent }, factor }: BlockContext): CardBlock {
-  const size = 168 * factor
+/** Draws the earned badge or stamp on a disc. */
+export function medallion(
+  { svg, stamp: isStamp }: CardFinish, { ctx, palette: { accent }, scale }: BlockContext,
+): CardBlock {
+  const discSize = 168 * scale
+  const borderWidth = 6
+  const imageSize = discSize * (isStamp ? 96 / 112 : 116 / 136)
   return {
-    height: size + 12,
+    height: discSize + 2 * borderWidth,
     async paint(top) {
-      const picture = await svgToImage(svg)
-      const middle = top + 6 + size / 2
-      fillDisc(ctx, centre, middle, size / 2 + 6, hexToRgba(accent, 0.25))
-      fillDisc(ctx, centre, middle, size / 2, badgeDiscColor)
+      const image = await svgToImage(svg)
+      const middle = top + borderWidth + discSize / 2
+      fillDisc(ctx, centre, middle, discSize / 2 + borderWidth, hexToRgba(accent, 0.25))
+      fillDisc(ctx, centre, middle, discSize / 2, badgeDiscColor)
 
-      const side = size * (stamp ? 96 / 112 : 116 / 136)
       ctx.save()
-      if (stamp) {
+      if (isStamp) {
         rotateAbout(ctx, centre, middle, -8)
         ctx.globalCompositeOperation = 'multiply'
       }
-      ctx.drawImage(picture, centre - side / 2, middle - side / 2, side, side)
+      ctx.drawImage(image, centre - imageSize / 2, middle - imageSize / 2, imageSize, imageSize)
       ctx.restore()
     },
   }
 }
 
-interface Place {
-  book: number
+interface FanPosition {
+  /** Index of the cover. */
+  cover: number
   x: number
   y: number
-  turn: number
+  degrees: number
 }
 
 /** Positions of one, two or three covers, from back to front. */
-const fans: Place[][] = [
-  [{ book: 0, x: 76.5, y: 0, turn: 0 }],
-  [{ book: 0, x: 40, y: 6, turn: -6 }, { book: 1, x: 113, y: 6, turn: 6 }],
-  [{ book: 1, x: 12, y: 12, turn: -9 }, { book: 2, x: 141, y: 12, turn: 9 }, { book: 0, x: 76.5, y: 0, turn: 0 }],
+const fanPositions: FanPosition[][] = [
+  [{ cover: 0, x: 76.5, y: 0, degrees: 0 }],
+  [{ cover: 0, x: 40, y: 6, degrees: -6 }, { cover: 1, x: 113, y: 6, degrees: 6 }],
+  [
+    { cover: 1, x: 12, y: 12, degrees: -9 },
+    { cover: 2, x: 141, y: 12, degrees: 9 },
+    { cover: 0, x: 76.5, y: 0, degrees: 0 },
+  ],
 ]
 
-export function coverFan(covers: readonly ShareCoverBook[], { ctx, factor }: BlockContext): CardBlock {
-  const start = centre - 112.5 * factor
+export function coverFan(covers: readonly ShareCoverBook[], { ctx, scale }: BlockContext): CardBlock {
+  const fanWidth = 225 * scale
+  const fanLeft = centre - fanWidth / 2
+  const positions = fanPositions[Math.min(covers.length, fanPositions.length) - 1] ?? []
   return {
-    height: 126 * factor,
+    height: 126 * scale,
     async paint(top) {
-      for (const { book, x, y, turn } of fans[Math.min(covers.length, fans.length) - 1] ?? []) {
-        const cover = covers[book]
+      for (const { cover: index, x, y, degrees } of positions) {
+        const cover = covers[index]
         if (!cover) continue
-        await drawBookCover(ctx, cover, start + x * factor, top + y * factor, 72 * factor, {
-          rotate: turn, radius: 4.5 * factor, shadow: true,
+        await drawBookCover(ctx, cover, fanLeft + x * scale, top + y * scale, 72 * scale, {
+          rotate: degrees, radius: 4.5 * scale, shadow: true,
         })
       }
     },
   }
 }
 
-/** Draws a row with room for four covers. */
-export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, factor }: BlockContext): CardBlock {
-  const size = 69 * factor
+export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, scale }: BlockContext): CardBlock {
+  const maxCovers = 4
+  const coverWidth = 69 * scale
+  const coverDistance = (contentWidth - coverWidth) / (maxCovers - 1)
+  const coverTop = 12
   return {
-    height: 12 + 1.5 * size,
+    height: coverTop + 1.5 * coverWidth,
     async paint(top) {
       drawRule(ctx, top, palette)
-      for (const [i, cover] of covers.slice(0, 4).entries()) {
-        await drawBookCover(ctx, cover, left + i * (width - size) / 3, top + 12, size, { radius: 4.5, shadow: true })
+      for (const [i, cover] of covers.slice(0, maxCovers).entries()) {
+        const x = contentLeft + i * coverDistance
+        await drawBookCover(ctx, cover, x, top + coverTop, coverWidth, { radius: 4.5, shadow: true })
       }
     },
   }
 }
 
-export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, factor }: BlockContext): CardBlock {
-  const [valueSize, labelSize] = [36 * factor, 18 * factor]
+/** Draws one to three figures, spread over the width of the card. A single figure is centred. */
+export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, scale }: BlockContext): CardBlock {
+  const [valueSize, labelSize] = [36 * scale, 18 * scale]
   const [valueFont, labelFont] = [displayFont(valueSize), textFont(labelSize)]
-  const widthOf = (text: string, font: string) => {
-    ctx.font = font
-    return ctx.measureText(text).width
-  }
   return {
     height: valueSize + labelSize + 4,
     paint(top) {
-      const widths = figures.map(({ value, label }) => Math.max(widthOf(value, valueFont), widthOf(label, labelFont)))
-      const free = width - widths.reduce((sum, each) => sum + each, 0)
-      const alone = figures.length === 1
-      let x = alone ? left + free / 2 : left
+      const widths = figures.map(({ value, label }) =>
+        Math.max(measureTextWidth(ctx, value, valueFont), measureTextWidth(ctx, label, labelFont)))
+      const freeWidth = contentWidth - widths.reduce((sum, figureWidth) => sum + figureWidth, 0)
+      const gap = freeWidth / Math.max(1, figures.length - 1)
+      let x = figures.length === 1 ? contentLeft + freeWidth / 2 : contentLeft
       figures.forEach(({ value, label }, i) => {
         drawText(ctx, value, x, top + 0.85 * valueSize, { font: valueFont, colour: light })
         drawText(ctx, label, x, top + valueSize + 2 + 0.85 * labelSize, { font: labelFont, colour: light })
-        x += (widths[i] ?? 0) + free / Math.max(1, figures.length - 1)
+        x += (widths[i] ?? 0) + gap
       })
     },
   }

@@ -22,17 +22,19 @@ export interface ChallengeCardData {
 export const drawChallengeCard = (
   data: ChallengeCardData, format: ShareFormat, theme: ShareThemeId, scale: number,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label: data.label, draw: card => draw(card, data) })
+  renderShareCard({ format, theme, scale, label: data.label, draw: card => drawBlocks(card, data) })
 
-const factors = { tall: 1, middle: 0.8, short: 0.66 }
+const contentScales = { tall: 1, middle: 0.8, short: 0.66 }
 const smallestGap = 6
 
-async function draw({ ctx, u, height, palette, keepFree }: CardDrawContext, data: ChallengeCardData) {
-  ctx.scale(u(1), u(1))
-  const room = contentBottom(height) - contentTop
-  const blocks = arrange(data, { ctx, palette, keepFree, factor: factors[cardShape(height)] }, room)
-  const free = room - heightOf(blocks)
-  const gap = Math.max(smallestGap, free / Math.max(1, blocks.length - 1))
+async function drawBlocks({ ctx, u: toPixels, height, palette, keepFree }: CardDrawContext, data: ChallengeCardData) {
+  ctx.scale(toPixels(1), toPixels(1))
+  const availableHeight = contentBottom(height) - contentTop
+  const scale = contentScales[cardShape(height)]
+  const blocks = createFittingBlocks(data, { ctx, palette, keepFree, scale }, availableHeight)
+
+  const freeHeight = availableHeight - heightOf(blocks)
+  const gap = Math.max(smallestGap, freeHeight / Math.max(1, blocks.length - 1))
   let top = contentTop
   for (const block of blocks) {
     await block.paint(top)
@@ -41,36 +43,39 @@ async function draw({ ctx, u, height, palette, keepFree }: CardDrawContext, data
 }
 
 const heightOf = (blocks: readonly CardBlock[]) => blocks.reduce((sum, { height }) => sum + height, 0)
-const spaceFor = (blocks: readonly CardBlock[]) => heightOf(blocks) + smallestGap * (blocks.length - 1)
+const heightWithGaps = (blocks: readonly CardBlock[]) => heightOf(blocks) + smallestGap * (blocks.length - 1)
 
-/** Returns the blocks of a card. If they are too high, the covers are left out, and then the progress is reduced. */
-function arrange(card: ChallengeCardData, sheet: BlockContext, room: number): CardBlock[] {
-  const whole = blocksOf(card, sheet)
-  if (spaceFor(whole) <= room) return whole
-  const bare = { ...card, covers: [] }
-  const blocks = blocksOf(bare, sheet)
-  if (card.finished || spaceFor(blocks) <= room) return blocks
+/** Creates the blocks of a card. If they are too high, the covers are left out, and then the progress is reduced. */
+function createFittingBlocks(data: ChallengeCardData, context: BlockContext, availableHeight: number): CardBlock[] {
+  const blocks = createBlocks(data, context)
+  if (heightWithGaps(blocks) <= availableHeight) return blocks
 
-  // Heights are linear in the factor, so the fitting one can be interpolated from two of them.
-  const { factor } = sheet
-  const [full, half] = [spaceFor(blocks), spaceFor(blocksOf(bare, sheet, factor / 2))]
-  return blocksOf(bare, sheet, factor - (full - room) / (full - half) * factor / 2)
+  const dataWithoutCovers = { ...data, covers: [] }
+  const fewerBlocks = createBlocks(dataWithoutCovers, context)
+  const fullHeight = heightWithGaps(fewerBlocks)
+  if (data.finished || fullHeight <= availableHeight) return fewerBlocks
+
+  // Heights are linear in the scale, so the fitting one can be interpolated from two of them.
+  const { scale } = context
+  const heightAtHalfScale = heightWithGaps(createBlocks(dataWithoutCovers, context, scale / 2))
+  const reduction = (fullHeight - availableHeight) / (fullHeight - heightAtHalfScale) * scale / 2
+  return createBlocks(dataWithoutCovers, context, scale - reduction)
 }
 
-function blocksOf(
-  { title, finished, body, covers }: ChallengeCardData, sheet: BlockContext, bodyFactor = sheet.factor,
+function createBlocks(
+  { title, finished, body, covers }: ChallengeCardData, context: BlockContext, bodyScale = context.scale,
 ): CardBlock[] {
   if (finished) {
     return [
-      medallion(finished, sheet),
-      titleWithDate(title, finished.date, sheet),
-      ...covers.length ? [coverFan(covers, sheet)] : [],
-      figureRow(finished, sheet),
+      medallion(finished, context),
+      titleWithDate(title, finished.date, context),
+      ...covers.length ? [coverFan(covers, context)] : [],
+      figureRow(finished, context),
     ]
   }
   return [
-    titleBlock(title, sheet),
-    ...challengeBodyBlocks(body, { ...sheet, factor: bodyFactor }),
-    ...covers.length ? [coverRow(covers, sheet)] : [],
+    titleBlock(title, context),
+    ...challengeBodyBlocks(body, { ...context, scale: bodyScale }),
+    ...covers.length ? [coverRow(covers, context)] : [],
   ]
 }

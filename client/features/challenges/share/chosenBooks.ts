@@ -9,9 +9,9 @@ export const defaultShareBooks = (books: readonly ShareBook[], max: number): Id[
 
 /** Adds or removes a book in the selection. */
 export function toggleShareBook(chosen: readonly Id[], { id, shareable }: ShareBook, max: number): Id[] {
-  if (!shareable) return [...chosen]
-  if (chosen.includes(id)) return chosen.filter(each => each !== id)
-  return chosen.length < max ? [...chosen, id] : [...chosen]
+  if (chosen.includes(id) && shareable) return chosen.filter(chosenId => chosenId !== id)
+  const canAdd = shareable && chosen.length < max
+  return canAdd ? [...chosen, id] : [...chosen]
 }
 
 /** Returns the selected books that still exist and may be shown. */

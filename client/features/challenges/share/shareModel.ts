@@ -46,44 +46,55 @@ const startOf = ({ template, endsOn, year }: Challenge): Day =>
   template === 'season' ? seasonOf(endsOn).start : `${year}-01-01`
 
 export function buildChallengeShare(challenge: Challenge): ChallengeShare {
-  const standing = challenge.kind === 'count' ? goalStanding(challenge) : boardStanding(challenge)
-  const { finishedOn } = standing
-  return { ...standing, kind: challenge.kind, days: finishedOn ? daysInclusive(startOf(challenge), finishedOn) : null }
+  const progress = challenge.kind === 'count' ? publicGoalProgress(challenge) : publicBoardProgress(challenge)
+  const { finishedOn } = progress
+  return { ...progress, kind: challenge.kind, days: finishedOn ? daysInclusive(startOf(challenge), finishedOn) : null }
 }
 
-type Standing = Omit<ChallengeShare, 'kind' | 'days'>
+type PublicProgress = Omit<ChallengeShare, 'kind' | 'days'>
 
-function goalStanding({ books, count }: Challenge): Standing {
-  const shown = books.map(shareBook)
-  const days = shown.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
-  const total = count?.target ?? 0
-  const finishedOn = days[total - 1] || null
-  const expected = count ? count.read - count.ahead : 0
+function publicGoalProgress({ books, count }: Challenge): PublicProgress {
+  const shareBooks = books.map(shareBook)
+  const finishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
+  const done = finishDays.length
+  const target = count?.target ?? 0
+  const finishedOn = finishDays[target - 1] || null
+  const expectedByToday = count ? count.read - count.ahead : 0
+  const tolerance = 0.5
   return {
-    done: days.length, total, finished: !!finishedOn, finishedOn, tiles: [], lines: 0,
-    onTrack: days.length + 0.5 >= expected, books: shown,
+    done, total: target, finished: !!finishedOn, finishedOn, onTrack: done + tolerance >= expectedByToday,
+    tiles: [], lines: 0, books: shareBooks,
   }
 }
 
-function boardStanding({ kind, slots, books }: Challenge): Standing {
-  const shareable = new Set(books.filter(book => book.shareable).map(({ book }) => book.userBookId))
-  const tiles = slots.map(({ key, book }) => ({ key, done: !!book && shareable.has(book.userBookId) }))
-  const done = tiles.filter(tile => tile.done).length
-  const finished = done > 0 && done === tiles.length
-  const placed = new Set(slots.map(({ book }) => book?.userBookId))
-  const shown = books.map(shareBook).filter(({ id }) => placed.has(id))
+function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress {
+  const shareableIds = new Set(books.filter(book => book.shareable).map(({ book }) => book.userBookId))
+  const tiles = slots.map(({ key, book }) => ({ key, done: !!book && shareableIds.has(book.userBookId) }))
+  const doneTiles = tiles.filter(tile => tile.done)
+  const isFinished = doneTiles.length > 0 && doneTiles.length === tiles.length
+
+  const booksOnBoard = shareBooksInSlots(books, slots)
+  const latestFinish = booksOnBoard[0]?.finishedOn ?? null
+  return {
+    done: doneTiles.length, total: tiles.length, finished: isFinished, finishedOn: isFinished ? latestFinish : null,
+    tiles, lines: kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0,
+    onTrack: true, books: booksOnBoard,
+  }
+}
+
+/** Returns the books on a board, the last finished first. */
+function shareBooksInSlots(books: Challenge['books'], slots: Challenge['slots']): ShareBook[] {
+  const idsInSlots = new Set(slots.map(({ book }) => book?.userBookId))
+  return books.map(shareBook)
+    .filter(({ id }) => idsInSlots.has(id))
     .sort((a, b) => (b.finishedOn ?? '').localeCompare(a.finishedOn ?? ''))
-  return {
-    done, total: tiles.length, finished, finishedOn: finished ? shown[0]?.finishedOn ?? null : null, tiles,
-    lines: kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0,
-    onTrack: true, books: shown,
-  }
 }
 
 export function buildSeasonShare(season: SeasonChallenge): ChallengeShare {
   const { done, total, needed, badgeEarned, tasks, start, books } = season
-  const days = tasks.flatMap(({ doneOn }) => doneOn ?? []).sort()
-  const finishedOn = badgeEarned ? days[Math.min(needed, days.length) - 1] ?? null : null
+  const taskDays = tasks.flatMap(({ doneOn }) => doneOn ?? []).sort()
+  const dayOfLastNeededTask = taskDays[Math.min(needed, taskDays.length) - 1] ?? null
+  const finishedOn = badgeEarned ? dayOfLastNeededTask : null
   return {
     kind: 'season', done, total, finished: badgeEarned, finishedOn, tiles: [], lines: 0, onTrack: true,
     days: finishedOn ? daysInclusive(start, finishedOn) : null,

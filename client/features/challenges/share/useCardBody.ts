@@ -14,39 +14,39 @@ export function useCardBody() {
   const { t, locale } = useTranslate()
   const { squareText } = useBingoTexts()
 
-  const num = (count: number) => formatCount(count, locale.value)
-  const countOf = ({ done, total }: ChallengeShare) => t('challengeShare.img.of', { done, total })
+  const formatNumber = (count: number) => formatCount(count, locale.value)
+  const progressText = ({ done, total }: ChallengeShare) => t('challengeShare.img.of', { done, total })
   const daysLeftText = (days: number) => days > 0 ? t('challengeShare.img.daysLeft', days) : ''
 
   function goalBody({ done, total, onTrack }: ChallengeShare, daysLeft: string): CardBody {
-    if (!total) return { kind: 'ring', value: null, big: num(done), sub: t('challengeShare.img.read', done), status: daysLeft }
+    const big = formatNumber(done)
+    if (!total) return { kind: 'ring', value: null, big, sub: t('challengeShare.img.read', done), status: daysLeft }
     const pace = t(`challengeShare.img.${onTrack ? 'onTrack' : 'behind'}`)
     return {
       kind: 'ring',
       value: done / total,
-      big: num(done),
-      sub: t('challengeShare.img.ofBooks', { n: num(total) }, total),
+      big,
+      sub: t('challengeShare.img.ofBooks', { n: formatNumber(total) }, total),
       status: [pace, daysLeft].filter(Boolean).join(' · '),
     }
   }
 
-  /** `season` determines the stamps on a bingo card. */
-  function challengeBody(share: ChallengeShare, { kind, slots, endsOn }: Challenge, season: Season): CardBody {
+  function challengeBody(share: ChallengeShare, { kind, slots, endsOn }: Challenge, stampSeason: Season): CardBody {
     const { done, total, tiles, lines } = share
-    const count = countOf(share)
-    const open = total - done
+    const count = progressText(share)
+    const slotsLeft = total - done
     const daysLeft = daysLeftText(daysInclusive(dayKey(), endsOn))
     switch (kind) {
       case 'count': return goalBody(share, daysLeft)
       case 'abc': return {
         kind: 'letters', count, note: t('challengeShare.img.letters'),
         tiles: tiles.map(({ key, done }) => ({ text: key, done })),
-        footer: t('challengeShare.img.leftLetters', open),
+        footer: t('challengeShare.img.leftLetters', slotsLeft),
       }
       case 'bingo': return {
         kind: 'bingo', count, note: t('slots.bingo.lines', lines),
-        cells: slots.map((slot, i) => ({ text: squareText(slot, 'short'), done: !!tiles[i]?.done })),
-        stamp: season,
+        cells: slots.map((slot, square) => ({ text: squareText(slot, 'short'), done: !!tiles[square]?.done })),
+        stamp: stampSeason,
         footer: daysLeft,
       }
       case 'color': return {
@@ -55,12 +55,12 @@ export function useCardBody() {
           const colour = key as CoverColour
           return { name: t(`slots.color.names.${colour}`), hex: colourHex[colour], done }
         }),
-        footer: t('challengeShare.img.leftColors', open),
+        footer: t('challengeShare.img.leftColors', slotsLeft),
       }
       case 'genre': return {
         kind: 'swatches', count, note: t('challengeShare.img.genres'),
         tiles: tiles.map(({ key, done }) => ({ name: t(`onboarding.genres.names.${key as Genre}`), hex: null, done })),
-        footer: t('challengeShare.img.leftGenres', open),
+        footer: t('challengeShare.img.leftGenres', slotsLeft),
       }
     }
   }
@@ -69,7 +69,7 @@ export function useCardBody() {
     const { season, badgeEarned, needed, total, daysLeft, tasks } = challenge
     return {
       kind: 'season',
-      count: countOf(share),
+      count: progressText(share),
       note: badgeEarned ? t('challenges.season.earned') : t('challengeShare.img.badgeAt', { needed, total }),
       stamp: season,
       earned: badgeEarned,

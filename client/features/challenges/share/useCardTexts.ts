@@ -14,44 +14,51 @@ import type { ChallengeShare } from './shareModel'
 import { useCardBody } from './useCardBody'
 
 const icons = { count: 'check', abc: 'list', color: 'drop', genre: 'grid', bingo: 'grid' }
-const medalSize = 288
+const awardWidthPx = 288
 
 /** Creates the content of a challenge's share image with translated texts. */
 export function useCardTexts() {
   const { t, locale } = useTranslate()
   const { challengeBody, seasonBody } = useCardBody()
 
-  const num = (count: number) => formatCount(count, locale.value)
+  const formatNumber = (count: number) => formatCount(count, locale.value)
   const seasonAndYear = (season: Season, year: number) => `${t(`stamps.kind.${season}`)} ${year}`
 
-  function finishOf(share: ChallengeShare, medal: Pick<CardFinish, 'svg' | 'stamp'>): CardFinish | null {
-    const { kind, done, total, finished, finishedOn, days, books } = share
-    if (!finished) return null
-    const booksRead = (count: number) => ({ value: num(count), label: t('challengeShare.img.books', count) })
+  function buildCardFinish(share: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>): CardFinish | null {
+    if (!share.finished) return null
+    const { finishedOn } = share
+    const date = finishedOn ? formatDayMonth(finishedOn, locale.value) : null
     return {
-      ...medal,
-      date: finishedOn ? t('challengeShare.img.finishedOn', { date: formatDayMonth(finishedOn, locale.value) }) : '',
-      figures: [
-        kind === 'count' ? booksRead(done) : {
-          value: num(done),
-          label: t('challengeShare.img.figOf', { total, unit: t(`challengeShare.img.unit.${kind}`) }),
-        },
-        ...kind === 'season' ? [booksRead(books.filter(book => book.shareable).length)] : [],
-        ...days ? [{ value: num(days), label: t('challengeShare.img.days', days) }] : [],
-      ],
+      ...award,
+      date: date ? t('challengeShare.img.finishedOn', { date }) : '',
+      figures: figuresOf(share),
     }
+  }
+
+  function figuresOf({ kind, done, total, days, books }: ChallengeShare): CardFinish['figures'] {
+    const bookFigure = (count: number) => ({ value: formatNumber(count), label: t('challengeShare.img.books', count) })
+    const figures: CardFinish['figures'] = []
+    if (kind === 'count') {
+      figures.push(bookFigure(done))
+    } else {
+      const unit = t(`challengeShare.img.unit.${kind}`)
+      figures.push({ value: formatNumber(done), label: t('challengeShare.img.figOf', { total, unit }) })
+    }
+    if (kind === 'season') figures.push(bookFigure(books.filter(book => book.shareable).length))
+    if (days) figures.push({ value: formatNumber(days), label: t('challengeShare.img.days', days) })
+    return figures
   }
 
   function challengeTexts(share: ChallengeShare, challenge: Challenge) {
     const { kind, endsOn, year } = challenge
     // A season card keeps its season, even if it is shared later.
     const season = challenge.season ?? seasonOfMonth(new Date())
-    const levels = kind === 'bingo' ? 2 : 1
-    const badge = badgeSvg({ icon: icons[kind], levels, level: levels }, medalSize, { gold: true })
+    const highestLevel = kind === 'bingo' ? 2 : 1
+    const badge = { icon: icons[kind], levels: highestLevel, level: highestLevel }
     return {
       label: challenge.season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year),
       title: translateLabel(t, challengeTitle(challenge, season)),
-      finished: finishOf(share, { svg: badge, stamp: false }),
+      finished: buildCardFinish(share, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
       body: challengeBody(share, challenge, season),
     }
   }
@@ -61,7 +68,7 @@ export function useCardTexts() {
     return {
       label: seasonAndYear(season, year),
       title: t(`challenges.seasonName.${season}`),
-      finished: finishOf(share, { svg: stampSvg(season, { size: medalSize }), stamp: true }),
+      finished: buildCardFinish(share, { svg: stampSvg(season, { size: awardWidthPx }), stamp: true }),
       body: seasonBody(share, challenge),
     }
   }
