@@ -6,16 +6,17 @@ const [width, height] = [40, 60]
 
 /** Returns the main colour of a cover, or that of the generated cover if the picture can't be read. */
 export async function detectCoverColor({ title, coverUrl }: Pick<Book, 'title' | 'coverUrl'>): Promise<Colour> {
-  const picture = coverUrl && await loadCoverImage(coverUrl)
-  return (picture && colourOf(picture)) || generatedCoverColour(title)
+  const image = coverUrl ? await loadCoverImage(coverUrl) : null
+  const mainColour = image && mainColourOf(image)
+  return mainColour ?? generatedCoverColour(title)
 }
 
-function colourOf(picture: HTMLImageElement): Colour | null {
+function mainColourOf(image: HTMLImageElement): Colour | null {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const ctx = canvas.getContext('2d', { willReadFrequently: true })
   if (!ctx) return null
   try {
-    ctx.drawImage(picture, 0, 0, width, height)
+    ctx.drawImage(image, 0, 0, width, height)
     return dominantColor(ctx.getImageData(0, 0, width, height).data, width, height)
   } catch {
     return null // Other sites may forbid reading their pictures.

@@ -13,55 +13,65 @@ import { useColorDetect } from './useColorDetect'
 
 interface Options {
   /** Id of the book, or null while the sheet is closed. */
-  book: () => Id | null
-  saved: (book: UserBook) => void
+  bookId: () => Id | null
+  onSaved: (book: UserBook) => void
 }
 
 /** Lets the reader choose the colour of a cover, and suggests one. */
-export function useColourSheet({ book: id, saved }: Options) {
+export function useColourSheet({ bookId, onSaved }: Options) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
+  const book = computed(() => library.books.get(bookId() ?? '') ?? null)
+  const pickedColour = ref<CoverColour | null>(null)
+  watch(bookId, () => { pickedColour.value = null })
+  const { isMissing, suggestion } = useColourSuggestion(bookId)
+  const savedColour = computed(() => coverColorName(book.value?.coverColor))
+  const selectedColour = computed(() => pickedColour.value ?? savedColour.value ?? suggestion.value)
+
+  const { busy, run: save } = useAction(async () => {
+    const [id, colour] = [bookId(), selectedColour.value]
+    if (!id || !colour) return null
+    return library.patch(id, { coverColor: colourHex[colour] })
+  }, {
+    onSuccess: savedBook => {
+      if (!savedBook) return
+      ui.toast('slots.colorPick.saved', 'info')
+      onSaved(savedBook)
+    },
+  })
+
+  return { book, isMissing, suggestion, pickedColour, selectedColour, busy, save }
+}
+
+/** Loads a book into the library store, and suggests the main colour of its cover if the reader wants suggestions. */
+function useColourSuggestion(bookId: () => Id | null) {
   const library = useLibraryStore()
   const ui = useUiStore()
   const isDetecting = useColorDetect()
-
-  const book = computed(() => library.books.get(id() ?? '') ?? null)
-  /** Whether the book doesn't exist. */
   const isMissing = ref(false)
   const suggestion = ref<CoverColour | null>(null)
-  const pick = ref<CoverColour | null>(null)
-  const selected = computed(() => pick.value ?? coverColorName(book.value?.coverColor) ?? suggestion.value)
 
   const startCall = latestOnly()
   async function load() {
-    const [isNewest, askedId] = [startCall(), id()]
-    if (!askedId) return
+    const [isLatestCall, id] = [startCall(), bookId()]
+    if (!id) return
     try {
-      const { book } = await library.get(askedId, true)
-      if (!isNewest() || !isDetecting.value) return
-      const seen = coverColorName(await detectCoverColor(book))
-      if (isNewest()) suggestion.value = seen
+      const { book } = await library.get(id, true)
+      if (!isLatestCall() || !isDetecting.value) return
+      const mainColour = coverColorName(await detectCoverColor(book))
+      if (isLatestCall()) suggestion.value = mainColour
     } catch (error) {
-      if (isNewest()) isMissing.value = isNotFound(error)
+      if (isLatestCall()) isMissing.value = isNotFound(error)
       throw error
     }
   }
-  watch(id, () => {
-    pick.value = suggestion.value = null
+  watch(bookId, () => {
+    suggestion.value = null
     isMissing.value = false
     load().catch(ui.apiError)
   }, { immediate: true })
   useAutoRefetch(load)
 
-  const { busy, run: save } = useAction(async () => {
-    const [book, colour] = [id(), selected.value]
-    if (!book || !colour) return null
-    return library.patch(book, { coverColor: colourHex[colour] })
-  }, {
-    onSuccess: book => {
-      if (!book) return
-      ui.toast('slots.colorPick.saved', 'info')
-      saved(book)
-    },
-  })
-
-  return { book, isMissing, suggestion, pick, selected, busy, save }
+  return { isMissing, suggestion }
 }

@@ -86,7 +86,7 @@ test('the picker closes when its own square is saved, not an earlier one', async
   })
   const ch = { detail, setSlot } as unknown as ReturnType<typeof useChallenge>
   const picker = mount(SlotsBookPicker, {
-    props: { open: true, ch, place: 'A', heading: '', slotName: key => key },
+    props: { open: true, ch, slotKey: 'A', heading: '', slotName: key => key },
   })
   const choose = (name: string) => picker.get(`[data-testid="${name}"]`).trigger('click')
   const answer = async (isWritten: boolean) => {
@@ -97,7 +97,7 @@ test('the picker closes when its own square is saved, not an earlier one', async
   await choose('picker-auto')
   await choose('picker-book')
   expect(setSlot.mock.calls, 'one choice at a time').toEqual([['A', null]])
-  await picker.setProps({ place: 'B' })
+  await picker.setProps({ slotKey: 'B' })
   await answer(true)
   expect(picker.emitted('close')).toBeUndefined()
 

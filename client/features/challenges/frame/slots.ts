@@ -11,11 +11,11 @@ export const slotsByBook = (slots: readonly ChallengeSlot[]): ReadonlyMap<Id, st
 /** Returns the books that fit a slot, and the others. In both groups, books of other slots come last. */
 export function pickerGroups(
   books: readonly ChallengeBook[], matches: (book: ChallengeBook) => boolean,
-  owners: ReadonlyMap<Id, string>, slot: string,
+  slotOfBook: ReadonlyMap<Id, string>, currentSlot: string,
 ) {
-  const isFree = ({ book }: ChallengeBook) => (owners.get(book.userBookId) ?? slot) === slot
-  const sorted = [...books.filter(isFree), ...books.filter(book => !isFree(book))]
-  return { match: sorted.filter(matches), rest: sorted.filter(book => !matches(book)) }
+  const isInOtherSlot = ({ book }: ChallengeBook) => (slotOfBook.get(book.userBookId) ?? currentSlot) !== currentSlot
+  const sortedBooks = [...books.filter(book => !isInOtherSlot(book)), ...books.filter(isInOtherSlot)]
+  return { match: sortedBooks.filter(matches), rest: sortedBooks.filter(book => !matches(book)) }
 }
 
 export const finishDateText = (day: Day | null | undefined, locale: Locale) => day ? formatShortDay(day, locale) : ''

@@ -32,29 +32,28 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(invalidate)
 
-  const shownId = ref<Id>('')
-  watch(() => values.value[toValue(id)] && toValue(id), known => {
-    if (known) shownId.value = known
-  }, { flush: 'sync' })
-  const detail = computed(() => values.value[shownId.value] ?? null)
-
+  const lastLoadedId = ref<Id>('')
+  const currentIdIfLoaded = () => values.value[toValue(id)] ? toValue(id) : null
+  watch(currentIdIfLoaded, loadedId => { if (loadedId) lastLoadedId.value = loadedId }, { flush: 'sync' })
+  const detail = computed(() => values.value[lastLoadedId.value] ?? null)
   const failed = computed(() => !!failures.value[toValue(id)])
 
   async function load(report = ui.apiError) {
-    const askedId = toValue(id)
+    const requestedId = toValue(id)
     try {
-      await loadRecord(askedId, true)
+      await loadRecord(requestedId, true)
     } catch (error) {
-      if (askedId !== toValue(id)) return ignoreApiError(error)
-      report(error)
+      const isStillWanted = requestedId === toValue(id)
+      if (isStillWanted) report(error)
+      else ignoreApiError(error)
     }
   }
 
   /** Sends a change, and updates the challenge only with the response, since the server places the books. */
-  async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
-    if (!id) return false
+  async function save(challengeId: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
+    if (!challengeId) return false
     try {
-      await change(id, {}, () => retryOnce(() => send(id)))
+      await change(challengeId, {}, () => retryOnce(() => send(challengeId)))
       return true
     } catch (error) {
       ui.apiError(error)
@@ -62,10 +61,10 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     }
   }
 
-  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => write(detail.value?.id, id =>
+  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => save(detail.value?.id, id =>
     call('PUT /challenges/:id/slots/:key', { params: { id, key }, body: { userBookId, today: dayKey() } }))
 
-  const patch: ChallengeHandle['patch'] = (fields, of = detail.value?.id) => write(of, id =>
+  const patch: ChallengeHandle['patch'] = (fields, challengeId = detail.value?.id) => save(challengeId, id =>
     call('PATCH /challenges/:id', { params: { id }, body: { ...fields, today: dayKey() } }))
 
   return { detail, failed, load, setSlot, patch }

@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, getCurrentScope, onMounted, ref, watch } from 'vue'
+import { computed, getCurrentScope, onMounted, ref, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { ChallengeSummary, Id } from '@contract/records'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
@@ -16,70 +16,87 @@ const shownAtFirst = 3
 
 /** State of the list of challenges, with the selected one beside it on wide screens. */
 export function useChallengesPage() {
-  const { t } = useTranslate()
-  const page = getCurrentScope()
   const store = useChallengesStore()
-  const { overview, failed, starting } = storeToRefs(store)
-  const router = useRouter()
-  const { wide } = useScreenFlags()
+  const { overview, failed } = storeToRefs(store)
   onMounted(store.load)
   useAutoRefetch(store.refresh)
 
   const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])
-  const endedChallenges = computed(() => overview.value?.completed ?? [])
+  const ended = computed(() => overview.value?.completed ?? [])
+  return {
+    overview, failed, season, active, ended,
+    ...useExpandableList(active, ended), ...useSelectedChallenge(active, ended), ...useStartSheet(),
+  }
+}
+
+type Challenges = Readonly<Ref<ChallengeSummary[]>>
+
+/** Shows a few active challenges, or all challenges if the reader expands the list. */
+function useExpandableList(active: Challenges, ended: Challenges) {
+  const { t } = useTranslate()
   const isExpanded = ref(false)
-  const running = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
+  const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
+
   /** Completed challenges, followed by those that ended incomplete, grouped by year. */
   const endedGroups = computed(() => {
-    const isCompleted = ({ status }: ChallengeSummary) => status === 'completed'
-    const ended = endedChallenges.value.filter(challenge => !isCompleted(challenge))
-    const years = [...new Set(ended.map(({ year }) => year))]
-    return [
-      { title: t('challenges.completed'), challenges: endedChallenges.value.filter(isCompleted) },
-      ...years.map(year => ({ title: String(year), challenges: ended.filter(challenge => challenge.year === year) })),
-    ]
+    const completed = ended.value.filter(({ status }) => status === 'completed')
+    const incomplete = ended.value.filter(({ status }) => status !== 'completed')
+    const years = [...new Set(incomplete.map(({ year }) => year))]
+    const incompleteByYear = years.map(year =>
+      ({ title: String(year), challenges: incomplete.filter(challenge => challenge.year === year) }))
+    return [{ title: t('challenges.completed'), challenges: completed }, ...incompleteByYear]
   })
+  return { isExpanded, visibleActive, endedGroups }
+}
 
-  const picked = ref<Id | null>(null)
-  const selected = computed(() => {
-    const known = [...active.value, ...endedChallenges.value]
-    return (known.find(({ id }) => id === picked.value) ?? active.value[0])?.id ?? null
+/** Loads the selected challenge, by default the first one, if there is room for it beside the list. */
+function useSelectedChallenge(active: Challenges, ended: Challenges) {
+  const store = useChallengesStore()
+  const { wide } = useScreenFlags()
+
+  const pickedId = ref<Id | null>(null)
+  const selectedId = computed(() => {
+    const picked = [...active.value, ...ended.value].find(({ id }) => id === pickedId.value)
+    return (picked ?? active.value[0])?.id ?? null
   })
-  const isSplit = computed(() => wide.value && selected.value !== null)
-  const ch = useChallenge(() => selected.value ?? '')
-  watch(() => isSplit.value && selected.value, id => {
-    if (!id) return
+  const isSplit = computed(() => wide.value && selectedId.value !== null)
+  const ch = useChallenge(() => selectedId.value ?? '')
+  watch(() => isSplit.value && selectedId.value, openId => {
+    if (!openId) return
     // Remember it, so that it stays open when it is completed and moves in the list.
-    picked.value = id
+    pickedId.value = openId
     void ch.load()
   }, { immediate: true })
 
-  // Update the list when the open challenge changes.
-  watch(ch.detail, (now, before) => {
-    if (!now || now.id !== before?.id) return
-    if (now.percent !== before.percent || now.lines !== before.lines) void store.load()
+  watch(ch.detail, (current, previous) => {
+    if (!current || current.id !== previous?.id) return
+    const hasProgressed = current.percent !== previous.percent || current.lines !== previous.lines
+    if (hasProgressed) void store.load()
   })
+  return { pickedId, selectedId, isSplit, ch }
+}
 
+function useStartSheet() {
+  const page = getCurrentScope()
+  const router = useRouter()
+  const store = useChallengesStore()
+  const { overview, starting } = storeToRefs(store)
+  const isStartSheetOpen = ref(false)
   const startable = computed(() =>
     overview.value ? startableChallenges(overview.value.available, overview.value.active) : [])
-  const isStartSheetOpen = ref(false)
+
+  function leaveFor(path: string) {
+    isStartSheetOpen.value = false
+    return router.push(path)
+  }
 
   /** Starts a challenge. Reading goals are set on the page of goals instead. */
   async function start({ kind, template }: StartableChallenge) {
     if (starting.value) return
-    let path: string | null = `/goals?year=${dayKey().slice(0, 4)}`
-    if (kind !== 'count') {
-      const id = await store.start(kind, template)
-      path = id && challengePath(id)
-    }
-    if (!path || !page?.active) return
-    isStartSheetOpen.value = false
-    await router.push(path)
+    if (kind === 'count') return leaveFor(`/goals?year=${dayKey().slice(0, 4)}`)
+    const id = await store.start(kind, template)
+    if (id && page?.active) await leaveFor(challengePath(id))
   }
-
-  return {
-    overview, failed, season, active, endedChallenges, running, endedGroups, isExpanded, picked, selected, isSplit, ch,
-    startable, starting, isStartSheetOpen, start,
-  }
+  return { startable, starting, isStartSheetOpen, start }
 }
