@@ -24,10 +24,10 @@ export function useAuthor(id: Id) {
   const loadOrThrow = (): Promise<void> => record.load().then(library.reapplyPendingStatuses)
   const load = () => loadOrThrow().catch(ui.apiError)
 
-  async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
+  async function save(flags: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify
     try {
-      await record.change(wanted, () => call('PUT /authors/:id/follow', { params, body: wanted }))
+      await record.change(flags, () => call('PUT /authors/:id/follow', { params, body: flags }))
       if (author.value?.notify && !hadAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: author.value.name })
     } catch (error) {
       ui.apiError(error)
@@ -37,13 +37,13 @@ export function useAuthor(id: Id) {
   /** Follows or unfollows the author. Unfollowing also turns off alerts. */
   function toggleFollowing() {
     const { following = false, notify = false } = author.value ?? {}
-    return follow({ following: !following, notify: notify && !following })
+    return save({ following: !following, notify: notify && !following })
   }
 
   /** Turns alerts on or off. Turning them on also follows the author. */
   function toggleAlerts() {
     const { following = false, notify = false } = author.value ?? {}
-    return follow({ following: following || !notify, notify: !notify })
+    return save({ following: following || !notify, notify: !notify })
   }
 
   return { author, failed, loadOrThrow, load, toggleFollowing, toggleAlerts }

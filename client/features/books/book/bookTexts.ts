@@ -29,9 +29,9 @@ export function bookMetaLine(
 
 /** Removes links, formatting and sources from descriptions of the external catalogue. */
 export function cleanDescription(description: string | null): string {
-  const [text = ''] = (description ?? '')
-    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
-    .replace(/[*_]/g, '')
-    .split(/\r?\n(?=-{3}|\(\[source)/)
+  const withoutLinks = (description ?? '').replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+  const withoutFormatting = withoutLinks.replace(/[*_]/g, '')
+  const lineBreakBeforeSources = /\r?\n(?=-{3}|\(\[source)/
+  const [text = ''] = withoutFormatting.split(lineBreakBeforeSources)
   return text.trim()
 }

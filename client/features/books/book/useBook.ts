@@ -27,7 +27,11 @@ export function useBook(id: Id) {
 
   useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.refreshError))
 
-  const userBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
+  const userBook = computed(() => {
+    if (detail.value) return detail.value.myBook
+    const [latestReading = null] = library.readingsOf(id)
+    return latestReading
+  })
   const book = computed(() => detail.value ?? userBook.value?.book ?? null)
   const colour = computed(() => book.value && pageColour(book.value.title, userBook.value?.coverColor))
 

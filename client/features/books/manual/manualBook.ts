@@ -21,20 +21,20 @@ export interface ManualBookForm {
 
 const numberOf = (text: string) => text.trim() ? parseTypedNumber(text) : null
 
-const isWithin = (text: string, min: number, max: number) => {
+const isEmptyOrWithin = (text: string, min: number, max: number) => {
   const number = numberOf(text)
   return number === null || (Number.isInteger(number) && number >= min && number <= max)
 }
 
 /** Returns the message keys of invalid fields. */
 export function manualBookErrors(form: ManualBookForm): Partial<Record<keyof ManualBookForm, MessageKey>> {
-  return {
-    ...!form.title.trim() && { title: 'find.manual.errTitle' },
-    ...!form.author.trim() && { author: 'find.manual.errAuthor' },
-    ...!isValidIsbn(form.isbn) && { isbn: 'find.manual.errIsbn' },
-    ...!isWithin(form.pages, 1, 100_000) && { pages: 'find.manual.errPages' },
-    ...!isWithin(form.year, -Infinity, 2100) && { year: 'find.manual.errYear' },
-  }
+  const errors: Partial<Record<keyof ManualBookForm, MessageKey>> = {}
+  if (!form.title.trim()) errors.title = 'find.manual.errTitle'
+  if (!form.author.trim()) errors.author = 'find.manual.errAuthor'
+  if (!isValidIsbn(form.isbn)) errors.isbn = 'find.manual.errIsbn'
+  if (!isEmptyOrWithin(form.pages, 1, 100_000)) errors.pages = 'find.manual.errPages'
+  if (!isEmptyOrWithin(form.year, -Infinity, 2100)) errors.year = 'find.manual.errYear'
+  return errors
 }
 
 export const manualBookRequest = (form: ManualBookForm) => ({

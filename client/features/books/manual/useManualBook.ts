@@ -13,7 +13,7 @@ import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 import { firstQueryValue } from '@/utils/browser/query'
 import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manualBook'
 
-const longestSideOfCover = 800
+const maxCoverSidePx = 800
 
 const errorKeys: Record<string, MessageKey> = {
   invalid_isbn: 'find.manual.errIsbn',
@@ -21,35 +21,38 @@ const errorKeys: Record<string, MessageKey> = {
   too_large: 'find.manual.errCover',
 }
 
-const keepForm = restoreAfterSignIn<ManualBookForm>()
+const restoreForm = restoreAfterSignIn<ManualBookForm>()
 
-/** Adds a book that is missing in the catalogue to the reader's library. */
-export function useManualBook() {
-  const route = useRoute()
-  const router = useRouter()
-  const library = useLibraryStore()
-  const ui = useUiStore()
-
-  const input = ref<ManualBookForm>({
-    title: firstQueryValue(route.query.title) ?? '',
+/** Returns the form with the title or ISBN in the address, or with unsaved input from before signing in. */
+function useManualBookForm(): ManualBookForm {
+  const { query } = useRoute()
+  const form = ref<ManualBookForm>({
+    title: firstQueryValue(query.title) ?? '',
     author: '',
     pages: '',
     year: '',
-    isbn: firstQueryValue(route.query.isbn) ?? '',
+    isbn: firstQueryValue(query.isbn) ?? '',
     format: 'paper',
     status: 'tbr',
     cover: null,
   })
-  keepForm(input)
-  const form = input.value
+  restoreForm(form)
+  return form.value
+}
 
-  /** Whether the reader has tried to save. Errors are only shown afterwards. */
-  const tried = ref(false)
-  const errors = computed(() => tried.value ? manualBookErrors(form) : {})
+/** Adds a book that is missing in the catalogue to the reader's library. */
+export function useManualBook() {
+  const form = useManualBookForm()
+  const router = useRouter()
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
+  const hasTriedToSave = ref(false)
+  const errors = computed(() => hasTriedToSave.value ? manualBookErrors(form) : {})
 
   async function setCoverPhoto(photo: File) {
     try {
-      form.cover = await encodePhotoJpeg(photo, longestSideOfCover)
+      form.cover = await encodePhotoJpeg(photo, maxCoverSidePx)
     } catch {
       ui.toast('find.manual.errCover')
     }
@@ -59,24 +62,25 @@ export function useManualBook() {
     call('POST /books/manual', { body: { id, ...book } }))
 
   const { busy: saving, run: send } = useAction(async () => {
-    const added = await sendBook(manualBookRequest(form))
+    const addedBook = await sendBook(manualBookRequest(form))
       .finally(() => { void booksChanged.trigger() })
-    library.remember(added)
-    ui.toast('find.manual.saved', 'info', { title: added.book.title })
-    return added
+    library.remember(addedBook)
+    ui.toast('find.manual.saved', 'info', { title: addedBook.book.title })
+    return addedBook
   }, {
     onSuccess: ({ book }) => router.replace(`/book/${book.id}`),
     handleError(error) {
-      const key = error instanceof ApiError && errorKeys[error.code]
-      if (key) ui.toast(key)
-      return !!key
+      const messageKey = error instanceof ApiError && errorKeys[error.code]
+      if (messageKey) ui.toast(messageKey)
+      return !!messageKey
     },
   })
 
   /** Saves the book. Returns false if the form has errors. */
   async function save(): Promise<boolean> {
-    tried.value = true
-    if (Object.keys(errors.value).length) return false
+    hasTriedToSave.value = true
+    const hasErrors = Object.keys(errors.value).length > 0
+    if (hasErrors) return false
     await send()
     return true
   }

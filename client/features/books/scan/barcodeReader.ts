@@ -1,8 +1,7 @@
 interface BarcodeReader {
   /** Returns the barcodes in the current frame of the video. */
   read: (video: HTMLVideoElement) => Promise<string[]> | string[]
-  /** Milliseconds between two attempts. */
-  pause: number
+  pauseBetweenReadsMs: number
 }
 
 /** The BarcodeDetector API of some browsers. */
@@ -18,13 +17,13 @@ async function builtInReader(): Promise<BarcodeReader | null> {
   const detector = new BarcodeDetector({ formats: ['ean_13'] })
   return {
     read: async video => (await detector.detect(video)).map(({ rawValue }) => rawValue),
-    pause: 180,
+    pauseBetweenReadsMs: 180,
   }
 }
 
-async function ownReader(): Promise<BarcodeReader> {
+async function bundledReader(): Promise<BarcodeReader> {
   const { decodeEan13 } = await import('./ean13Decoder')
-  return { read: decodeEan13, pause: 150 }
+  return { read: decodeEan13, pauseBetweenReadsMs: 150 }
 }
 
 /**
@@ -32,12 +31,14 @@ async function ownReader(): Promise<BarcodeReader> {
  * to read barcodes.
  */
 export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
-  const { read, pause } = await builtInReader() ?? await ownReader()
-  while (video.srcObject) {
-    if (video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) {
+  const { read, pauseBetweenReadsMs } = await builtInReader() ?? await bundledReader()
+  const isCameraOn = () => !!video.srcObject
+  while (isCameraOn()) {
+    const hasFrame = video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
+    if (hasFrame) {
       const codes = await Promise.resolve(video).then(read).catch(() => [])
-      if (!video.srcObject || codes.some(accept)) return
+      if (!isCameraOn() || codes.some(accept)) return
     }
-    await new Promise(resolve => { setTimeout(resolve, pause) })
+    await new Promise(resolve => { setTimeout(resolve, pauseBetweenReadsMs) })
   }
 }

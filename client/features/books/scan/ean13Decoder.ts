@@ -14,9 +14,11 @@ export function decodeEan13(video: HTMLVideoElement): string[] {
   if (!context || !width || !height) return []
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
   context.drawImage(video, 0, 0)
-  const source = new RGBLuminanceSource(greyLevels(context.getImageData(0, 0, width, height).data), width, height)
+  const pixels = context.getImageData(0, 0, width, height).data
+  const source = new RGBLuminanceSource(greyLevels(pixels), width, height)
+  const bitmap = new BinaryBitmap(new GlobalHistogramBinarizer(source))
   try {
-    return [reader.decode(new BinaryBitmap(new GlobalHistogramBinarizer(source))).getText()]
+    return [reader.decode(bitmap).getText()]
   } catch {
     return [] // The library throws if there is no barcode.
   }
@@ -25,8 +27,9 @@ export function decodeEan13(video: HTMLVideoElement): string[] {
 function greyLevels(pixels: Uint8ClampedArray): Uint8ClampedArray {
   const levels = new Uint8ClampedArray(pixels.length / 4)
   for (let index = 0; index < levels.length; index++) {
-    const pixel = index * 4
-    levels[index] = ((pixels[pixel] ?? 0) + 2 * (pixels[pixel + 1] ?? 0) + (pixels[pixel + 2] ?? 0)) / 4
+    const offset = index * 4
+    const [red, green, blue] = [pixels[offset] ?? 0, pixels[offset + 1] ?? 0, pixels[offset + 2] ?? 0]
+    levels[index] = (red + 2 * green + blue) / 4
   }
   return levels
 }

@@ -41,12 +41,12 @@ test.for([
 
 test('a failed lookup is reported and can be retried', async () => {
   const server = fakeServer()
-  const { typedIsbn, lookUpTyped, phase, error, lookUp } = await openScanner()
+  const { typedIsbn, lookUpTyped, phase, errorCode, lookUp } = await openScanner()
   typedIsbn.value = '0-8044-2957-x'
   lookUpTyped()
   server.call('GET /books/search?q=080442957X&limit=1').dropConnection()
   await flushPromises()
-  expect([phase.value, error.value]).toEqual(['failed', 'offline'])
+  expect([phase.value, errorCode.value]).toEqual(['failed', 'offline'])
 
   void lookUp()
   server.call('GET /books/search?q=080442957X&limit=1').answer({ results: [{ id: 'w' }] })

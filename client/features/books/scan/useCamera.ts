@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
 
 /** Adds the camera light, which is missing in the types of TypeScript. */
-type Lit<Type> = Type & { torch?: boolean }
+type WithTorch<Type> = Type & { torch?: boolean }
 
 /** Shows the rear camera in a video, and releases it when the page is left. */
 export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
@@ -12,13 +12,13 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   let hasLeftPage = false
 
   /** Requests the camera. Returns null if there is none or the reader doesn't allow it. */
-  const request = () => navigator.mediaDevices?.getUserMedia({
+  const requestCamera = () => navigator.mediaDevices?.getUserMedia({
     video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } },
   }).catch(() => null) ?? null
 
   async function startCamera() {
     camera.value = 'starting'
-    stream = await request()
+    stream = await requestCamera()
     // The page may have been left while the browser asked for permission.
     if (hasLeftPage) return stopCamera()
     const [track] = stream?.getVideoTracks() ?? []
@@ -28,7 +28,8 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     video.value.srcObject = stream
     await video.value.play().catch(() => {})
     if (!stream) return
-    hasTorch.value = !!(track.getCapabilities?.() as Lit<MediaTrackCapabilities> | undefined)?.torch
+    const capabilities: WithTorch<MediaTrackCapabilities> | undefined = track.getCapabilities?.()
+    hasTorch.value = !!capabilities?.torch
     camera.value = 'on'
   }
 
@@ -42,9 +43,9 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   async function toggleTorch() {
-    const torch: Lit<MediaTrackConstraintSet> = { torch: !torchOn.value }
+    const toggledTorch: WithTorch<MediaTrackConstraintSet> = { torch: !torchOn.value }
     try {
-      await stream?.getVideoTracks()[0]?.applyConstraints({ advanced: [torch] })
+      await stream?.getVideoTracks()[0]?.applyConstraints({ advanced: [toggledTorch] })
       torchOn.value = !torchOn.value
     } catch {
       hasTorch.value = false

@@ -11,8 +11,7 @@ export function useIsbnLookup() {
   const phase = ref<'scan' | 'looking' | 'found' | 'missing' | 'failed'>('scan')
   const isbn = ref('')
   const book = ref<Book | null>(null)
-  /** Error code of the last lookup. */
-  const error = ref('unknown')
+  const errorCode = ref('unknown')
 
   async function lookUp(text = isbn.value) {
     isbn.value = normalizeIsbn(text)
@@ -21,12 +20,12 @@ export function useIsbnLookup() {
       const { results } = await call('GET /books/search', { query: { q: isbn.value, limit: 1 } })
       book.value = results[0] ?? null
       phase.value = book.value ? 'found' : 'missing'
-    } catch (fault) {
-      logUnexpectedError(fault)
-      error.value = fault instanceof ApiError ? fault.code : 'unknown'
+    } catch (lookupError) {
+      logUnexpectedError(lookupError)
+      errorCode.value = lookupError instanceof ApiError ? lookupError.code : 'unknown'
       phase.value = 'failed'
     }
   }
 
-  return { phase, isbn, book, error, lookUp }
+  return { phase, isbn, book, errorCode, lookUp }
 }

@@ -19,28 +19,29 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const invalid = ref(false)
   watch(typedIsbn, () => { invalid.value = false })
 
-  onMounted(() => isNative() ? openScanner() : watchCamera())
+  onMounted(() => isNative() ? scanWithPhone() : scanWithCamera())
 
-  async function openScanner() {
+  async function scanWithPhone() {
     camera.value = 'starting'
     const code = await scanBarcode({ instructions: t('find.scan.aim'), cancel: t('find.scan.close') })
-    if (code === 'unsupported') return watchCamera()
+    if (code === 'unsupported') return scanWithCamera()
     hasScanner.value = true
     camera.value = 'off'
-    invalid.value = code !== null && !accept(code)
+    const wasCancelled = code === null
+    invalid.value = !wasCancelled && !lookUpIfBook(code)
   }
 
-  async function watchCamera() {
+  async function scanWithCamera() {
     await startCamera()
-    if (camera.value === 'on') await watchVideo()
+    if (camera.value === 'on') await scanVideo()
   }
 
-  async function watchVideo() {
+  async function scanVideo() {
     // Without a barcode reader, the camera is useless.
-    if (video.value) await watchForBarcode(video.value, accept).catch(stopCamera)
+    if (video.value) await watchForBarcode(video.value, lookUpIfBook).catch(stopCamera)
   }
 
-  function accept(code: string): boolean {
+  function lookUpIfBook(code: string): boolean {
     if (phase.value !== 'scan' || !isBookEan(code)) return false
     void hapticTap()
     void lookUp(code)
@@ -56,8 +57,8 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     phase.value = 'scan'
     typedIsbn.value = ''
     invalid.value = false
-    if (camera.value === 'on') await watchVideo()
-    else if (hasScanner.value) await openScanner()
+    if (camera.value === 'on') await scanVideo()
+    else if (hasScanner.value) await scanWithPhone()
   }
 
   return { camera, ...torch, phase, ...lookup, lookUp, hasScanner, typedIsbn, invalid, lookUpTyped, scanAgain }

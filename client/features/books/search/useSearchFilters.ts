@@ -8,29 +8,30 @@ import { useSearchStore } from '@/stores/search'
 export function useSearchFilters(searchAgain: () => void) {
   const { t } = useTranslate()
   const { genre, langs } = storeToRefs(useSearchStore())
-  const choosing = ref<'genre' | 'languages' | null>(null)
+  const openSheet = ref<'genre' | 'languages' | null>(null)
 
   const genreLabel = computed(() => t(genre.value ? `onboarding.genres.names.${genre.value}` : 'search.genre'))
 
   const languagesLabel = computed(() => {
     const codes = langs.value.map(code => code.toUpperCase())
-    const last = codes.pop()
-    if (!last) return t('find.langTitle')
-    return t('find.langChip', { list: codes.length ? t('find.and', { a: codes.join(', '), b: last }) : last })
+    const lastCode = codes.pop()
+    if (!lastCode) return t('find.langTitle')
+    const list = codes.length ? t('find.and', { a: codes.join(', '), b: lastCode }) : lastCode
+    return t('find.langChip', { list })
   })
 
-  function chooseGenre(chosen: Genre | null) {
-    choosing.value = null
-    genre.value = chosen
+  function chooseGenre(chosenGenre: Genre | null) {
+    openSheet.value = null
+    genre.value = chosenGenre
     searchAgain()
   }
 
   function closeLanguages() {
-    if (choosing.value !== 'languages') return
-    choosing.value = null
+    if (openSheet.value !== 'languages') return
+    openSheet.value = null
     searchAgain()
   }
   onBeforeUnmount(closeLanguages)
 
-  return { genre, langs, choosing, genreLabel, languagesLabel, chooseGenre, closeLanguages }
+  return { genre, langs, openSheet, genreLabel, languagesLabel, chooseGenre, closeLanguages }
 }

@@ -1,6 +1,5 @@
 import { useTimeoutFn, whenever } from '@vueuse/core'
-import { storeToRefs } from 'pinia'
-import { computed, onBeforeUnmount, watch } from 'vue'
+import { computed, onBeforeUnmount, watch, type Ref } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useAutoRefetch } from '@/stores/autoRefetch'
@@ -9,57 +8,72 @@ import { useSearchStore } from '@/stores/search'
 import { searchRouteQuery } from '@/utils/books/searchTexts'
 import { firstQueryValue } from '@/utils/browser/query'
 import { useScreenClass } from '@/utils/browser/screenClass'
-import { searchViewOf } from './searchView'
+import { searchViewOf, type SearchView } from './searchView'
+
+const typingPauseMs = 300
 
 /** Searches while the reader types, and stores the text in the address. */
 export function useSearchPage() {
   const store = useSearchStore()
-  const returns = useReconnectStore()
-  const { query, results, loading, error, searched } = storeToRefs(store)
+  const reconnect = useReconnectStore()
+
+  function searchNow() {
+    const text = store.query.trim()
+    if (text) void store.run(text)
+  }
+  // Repeat a search that failed offline when the connection is back.
+  whenever(() => reconnect.mayRefetch, () => { if (store.error === 'offline') searchNow() })
+  useAutoRefetch(store.refreshStatus)
+
+  useSearchInAddress(searchNow)
+  useSearchWhileTyping(searchNow)
+  const view = computed(() => searchViewOf(store))
+  return { view, searchNow, ...useOpenedBook(view) }
+}
+
+/** Searches for the text in the address when the page opens, or opens the book in it. */
+function useSearchInAddress(searchNow: () => void) {
+  const store = useSearchStore()
   const route = useRoute()
   const router = useRouter()
   const screenClass = useScreenClass()
 
-  const text = computed(() => query.value.trim())
-  const view = computed(() => searchViewOf(store))
-
-  const searchNow = () => { if (text.value) void store.run(text.value) }
-  // Repeat a search that failed offline when the connection is back.
-  whenever(() => returns.mayRefetch, () => { if (error.value === 'offline') searchNow() })
-
-  useAutoRefetch(store.refreshStatus)
-
-  function arrive() {
-    store.init()
-    const q = firstQueryValue(route.query.q)
-    const book = firstQueryValue(route.query.book)
-    if (q && book && screenClass.value !== 'wide') return openBook(q, book)
-    if (q && q !== query.value) {
-      query.value = q
-      return searchNow()
-    }
-    // Search for a text that was typed just before the page was left.
-    if (text.value !== searched.value && !loading.value && !error.value) searchNow()
-  }
-
   /** Opens a book on its own page, since only wide screens show it beside the results. "Back" leads to the results. */
-  async function openBook(q: string, book: string) {
-    await router.replace({ query: { q } })
-    await router.push(`/book/${book}`)
+  async function openBookPage(text: string, bookId: string) {
+    await router.replace({ query: { q: text } })
+    await router.push(`/book/${bookId}`)
   }
 
-  arrive()
-
-  const { start: searchSoon, stop: wait, isPending } = useTimeoutFn(() => {
-    void router.replace({ query: searchRouteQuery(text.value, route.query) })
+  store.init()
+  const text = firstQueryValue(route.query.q)
+  const bookId = firstQueryValue(route.query.book)
+  if (text && bookId && screenClass.value !== 'wide') {
+    void openBookPage(text, bookId)
+  } else if (text && text !== store.query) {
+    store.query = text
     searchNow()
-  }, 300, { immediate: false })
+  } else {
+    // Search for a text that was typed just before the page was left.
+    const isUnsearched = store.query.trim() !== store.searched
+    if (isUnsearched && !store.loading && !store.error) searchNow()
+  }
+}
 
-  watch(query, () => {
-    wait()
-    if (text.value) {
-      loading.value = true
-      searchSoon()
+function useSearchWhileTyping(searchNow: () => void) {
+  const store = useSearchStore()
+  const route = useRoute()
+  const router = useRouter()
+
+  const { start: scheduleSearch, stop: cancelSearch, isPending } = useTimeoutFn(() => {
+    void router.replace({ query: searchRouteQuery(store.query.trim(), route.query) })
+    searchNow()
+  }, typingPauseMs, { immediate: false })
+
+  watch(() => store.query, text => {
+    cancelSearch()
+    if (text.trim()) {
+      store.loading = true
+      scheduleSearch()
     } else {
       void store.run('')
       void router.replace({ query: {} })
@@ -67,21 +81,27 @@ export function useSearchPage() {
   })
 
   /** Postpones a pending search until the reader returns, since updating the address would stop them from leaving. */
-  function leavePage() {
+  function postponeSearch() {
     if (!isPending.value) return
-    wait()
-    loading.value = false
-    error.value = null
+    cancelSearch()
+    store.loading = false
+    store.error = null
   }
-  onBeforeRouteLeave(leavePage)
-  onBeforeUnmount(leavePage)
+  onBeforeRouteLeave(postponeSearch)
+  onBeforeUnmount(postponeSearch)
+}
 
-  /** Book beside the results on wide screens. */
+/** Book beside the results on wide screens. */
+function useOpenedBook(view: Readonly<Ref<SearchView>>) {
+  const store = useSearchStore()
+  const route = useRoute()
+  const screenClass = useScreenClass()
+
   const openedBook = computed(() => {
-    if (screenClass.value !== 'wide' || view.value !== 'results') return
-    return results.value.find(({ id }) => id === route.query.book) ?? results.value[0]
+    const hasSidePanel = screenClass.value === 'wide' && view.value === 'results'
+    if (!hasSidePanel) return
+    return store.results.find(({ id }) => id === route.query.book) ?? store.results[0]
   })
-  const sidePanelRoute = (book: Id) => ({ query: { q: searched.value, ...route.query, book } })
-
-  return { view, openedBook, sidePanelRoute, searchNow }
+  const sidePanelRoute = (bookId: Id) => ({ query: { q: store.searched, ...route.query, book: bookId } })
+  return { openedBook, sidePanelRoute }
 }

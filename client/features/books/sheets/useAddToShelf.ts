@@ -19,18 +19,18 @@ export function useAddToShelf({ scanned = false } = {}) {
     if (!book) return
     close()
 
-    const before = { status: book.myStatus, userBookId: book.myUserBookId }
-    const mark = (place: typeof before) => {
-      book.myStatus = place.status
-      book.myUserBookId = place.userBookId
-      workStatusChanged.trigger({ workId: book.id, ...place })
+    const previousShelf = { status: book.myStatus, userBookId: book.myUserBookId }
+    const showOnShelf = (shelf: typeof previousShelf) => {
+      book.myStatus = shelf.status
+      book.myUserBookId = shelf.userBookId
+      workStatusChanged.trigger({ workId: book.id, ...shelf })
     }
-    mark({ status, userBookId: null })
+    showOnShelf({ status, userBookId: null })
     try {
-      const added = await library.add(book.id, status, scanned, { title: book.title, ...details })
-      mark({ status: added.status, userBookId: added.id })
+      const addedBook = await library.add(book.id, status, scanned, { title: book.title, ...details })
+      showOnShelf({ status: addedBook.status, userBookId: addedBook.id })
     } catch (error) {
-      mark(before)
+      showOnShelf(previousShelf)
       ui.apiError(error)
     }
   }
