@@ -11,7 +11,7 @@ export function useAuthor(id: Id) {
   const library = useLibraryStore()
   const params = { id }
   const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), {
-    refresh: () => loadOrThrow(),
+    refresh: loadOrThrow,
   })
 
   booksChanged.on(record.invalidate)
@@ -21,10 +21,13 @@ export function useAuthor(id: Id) {
     author.value = { ...author.value, books }
   })
 
-  const loadOrThrow = (): Promise<void> => record.load().then(library.reapplyPendingStatuses)
+  async function loadOrThrow(): Promise<void> {
+    await record.load()
+    library.reapplyPendingStatuses()
+  }
   const load = () => loadOrThrow().catch(ui.apiError)
 
-  async function save(flags: Pick<Author, 'following' | 'notify'>) {
+  async function saveFollowing(flags: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify
     try {
       await record.change(flags, () => call('PUT /authors/:id/follow', { params, body: flags }))
@@ -37,13 +40,15 @@ export function useAuthor(id: Id) {
   /** Follows or unfollows the author. Unfollowing also turns off alerts. */
   function toggleFollowing() {
     const { following = false, notify = false } = author.value ?? {}
-    return save({ following: !following, notify: notify && !following })
+    const willFollow = !following
+    return saveFollowing({ following: willFollow, notify: willFollow && notify })
   }
 
   /** Turns alerts on or off. Turning them on also follows the author. */
   function toggleAlerts() {
     const { following = false, notify = false } = author.value ?? {}
-    return save({ following: following || !notify, notify: !notify })
+    const willNotify = !notify
+    return saveFollowing({ following: following || willNotify, notify: willNotify })
   }
 
   return { author, failed, loadOrThrow, load, toggleFollowing, toggleAlerts }

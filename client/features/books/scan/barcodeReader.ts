@@ -33,10 +33,17 @@ async function bundledReader(): Promise<BarcodeReader> {
 export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
   const { read, pauseBetweenReadsMs } = await builtInReader() ?? await bundledReader()
   const isCameraOn = () => !!video.srcObject
+  const readOrNothing = async () => {
+    try {
+      return await read(video)
+    } catch {
+      return []
+    }
+  }
   while (isCameraOn()) {
     const hasFrame = video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
     if (hasFrame) {
-      const codes = await Promise.resolve(video).then(read).catch(() => [])
+      const codes = await readOrNothing()
       if (!isCameraOn() || codes.some(accept)) return
     }
     await new Promise(resolve => { setTimeout(resolve, pauseBetweenReadsMs) })

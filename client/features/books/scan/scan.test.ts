@@ -30,8 +30,8 @@ test.for([
 ])('the phone\'s scanner handles this result: $name', async ({ read, invalid, calls }) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
   vi.mocked(scanBarcode).mockResolvedValue(read)
-  const { camera, hasScanner, invalid: wrong, phase, scanAgain } = await openScanner({ onPhone: true })
-  expect([camera.value, hasScanner.value, wrong.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
+  const { camera, hasPhoneScanner, isInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
+  expect([camera.value, hasPhoneScanner.value, isInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
   expect(server.calls).toHaveLength(calls)
 
   vi.mocked(scanBarcode).mockClear()

@@ -12,9 +12,14 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   let hasLeftPage = false
 
   /** Requests the camera. Returns null if there is none or the reader doesn't allow it. */
-  const requestCamera = () => navigator.mediaDevices?.getUserMedia({
-    video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } },
-  }).catch(() => null) ?? null
+  async function requestCamera(): Promise<MediaStream | null> {
+    const rearCamera = { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } }
+    try {
+      return await navigator.mediaDevices?.getUserMedia({ video: rearCamera }) ?? null
+    } catch {
+      return null
+    }
+  }
 
   async function startCamera() {
     camera.value = 'starting'
@@ -27,7 +32,8 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     track.addEventListener('ended', stopCamera)
     video.value.srcObject = stream
     await video.value.play().catch(() => {})
-    if (!stream) return
+    const wasStoppedMeanwhile = !stream
+    if (wasStoppedMeanwhile) return
     const capabilities: WithTorch<MediaTrackCapabilities> | undefined = track.getCapabilities?.()
     hasTorch.value = !!capabilities?.torch
     camera.value = 'on'

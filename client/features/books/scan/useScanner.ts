@@ -11,13 +11,12 @@ import { useIsbnLookup } from './useIsbnLookup'
 /** Reads a barcode with the phone's own scanner or the camera, or accepts a typed ISBN. */
 export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { t } = useTranslate()
-  const { camera, startCamera, stopCamera, ...torch } = useCamera(video)
-  const { phase, lookUp, ...lookup } = useIsbnLookup()
-  /** Whether the phone has its own scanner, which can be opened again. */
-  const hasScanner = ref(false)
+  const { camera, startCamera, stopCamera, hasTorch, torchOn, toggleTorch } = useCamera(video)
+  const { phase, isbn, book, errorCode, lookUp } = useIsbnLookup()
+  const hasPhoneScanner = ref(false)
   const typedIsbn = ref('')
-  const invalid = ref(false)
-  watch(typedIsbn, () => { invalid.value = false })
+  const isInvalid = ref(false)
+  watch(typedIsbn, () => { isInvalid.value = false })
 
   onMounted(() => isNative() ? scanWithPhone() : scanWithCamera())
 
@@ -25,10 +24,10 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     camera.value = 'starting'
     const code = await scanBarcode({ instructions: t('find.scan.aim'), cancel: t('find.scan.close') })
     if (code === 'unsupported') return scanWithCamera()
-    hasScanner.value = true
+    hasPhoneScanner.value = true
     camera.value = 'off'
     const wasCancelled = code === null
-    invalid.value = !wasCancelled && !lookUpIfBook(code)
+    isInvalid.value = !wasCancelled && !lookUpIfBook(code)
   }
 
   async function scanWithCamera() {
@@ -49,17 +48,20 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   function lookUpTyped() {
-    invalid.value = !isValidIsbn(typedIsbn.value)
-    if (!invalid.value) void lookUp(typedIsbn.value)
+    isInvalid.value = !isValidIsbn(typedIsbn.value)
+    if (!isInvalid.value) void lookUp(typedIsbn.value)
   }
 
   async function scanAgain() {
     phase.value = 'scan'
     typedIsbn.value = ''
-    invalid.value = false
+    isInvalid.value = false
     if (camera.value === 'on') await scanVideo()
-    else if (hasScanner.value) await scanWithPhone()
+    else if (hasPhoneScanner.value) await scanWithPhone()
   }
 
-  return { camera, ...torch, phase, ...lookup, lookUp, hasScanner, typedIsbn, invalid, lookUpTyped, scanAgain }
+  return {
+    camera, hasTorch, torchOn, toggleTorch, phase, isbn, book, errorCode, lookUp,
+    hasPhoneScanner, typedIsbn, isInvalid, lookUpTyped, scanAgain,
+  }
 }

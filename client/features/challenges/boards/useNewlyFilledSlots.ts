@@ -3,9 +3,9 @@ import type { Challenge, ChallengeSlot, Id } from '@contract/records'
 import { dayKey } from '@/utils/dates/days'
 
 /** Filled slots of each board when the reader last saw it. */
-const seenSlotsWithBooks = new Map<Id, ReadonlySet<string>>()
+const seenPlacements = new Map<Id, ReadonlySet<string>>()
 
-const slotWithBook = ({ key, book }: ChallengeSlot) => book && `${key} ${book.userBookId}`
+const placementOf = ({ key, book }: ChallengeSlot) => book && `${key} ${book.userBookId}`
 
 /**
  * Returns the slots that were filled since the reader last saw the board, so that they can be animated. On the first
@@ -15,15 +15,15 @@ export function useNewlyFilledSlots(challenge: () => Challenge) {
   const newlyFilled = shallowRef<ReadonlySet<string>>(new Set())
 
   watch(challenge, ({ id, slots }) => {
-    const seenBefore = seenSlotsWithBooks.get(id)
+    const seenBefore = seenPlacements.get(id)
     const today = dayKey()
     const isNewlyFilled = (slot: ChallengeSlot) => {
-      const current = slotWithBook(slot)
-      if (!current) return false
-      return seenBefore ? !seenBefore.has(current) : slot.book?.finishedOn === today
+      const placement = placementOf(slot)
+      if (!placement) return false
+      return seenBefore ? !seenBefore.has(placement) : slot.book?.finishedOn === today
     }
     newlyFilled.value = new Set(slots.filter(isNewlyFilled).map(({ key }) => key))
-    seenSlotsWithBooks.set(id, new Set(slots.map(slotWithBook).filter(current => current !== null)))
+    seenPlacements.set(id, new Set(slots.map(placementOf).filter(placement => placement !== null)))
   }, { immediate: true })
 
   return newlyFilled

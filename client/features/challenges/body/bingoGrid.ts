@@ -10,6 +10,7 @@ import type { BingoBody } from './cardBody'
 const columns = 5
 const gap = 6
 const squareWidth = (contentWidth - (columns - 1) * gap) / columns
+const squareHeightAt = (scale: number) => 60 * scale
 const textColour = '#1A0F17'
 const stampSeeds = [0, 1, 2, 3]
 
@@ -18,7 +19,7 @@ const stampRotation = (square: number) => 37 * square % 30 - 18
 
 /** Draws a bingo card, with stamps on finished squares. */
 export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFree }: BlockContext): CardBlock {
-  const squareHeight = 60 * scale
+  const squareHeight = squareHeightAt(scale)
   const height = columns * squareHeight + (columns - 1) * gap
 
   function drawSquareText(text: string, x: number, y: number) {
@@ -69,7 +70,7 @@ function drawPrompt(ctx: Context, text: string, x: number, middle: number, scale
   ctx.font = font
 
   const lineHeight = 13 * textScale
-  const maxLines = Math.min(3, Math.floor(60 * scale / lineHeight))
+  const maxLines = Math.min(3, Math.floor(squareHeightAt(scale) / lineHeight))
   const lines = wrapPrompt(ctx, text, maxWidth, maxLines)
   const firstLine = middle - (lines.length - 1) / 2 * lineHeight
   lines.forEach((line, i) => {

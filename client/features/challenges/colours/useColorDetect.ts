@@ -6,7 +6,8 @@ let sharedSetting: Ref<boolean> | undefined
 
 /** Whether Ruvo suggests the colours of covers, stored on the device. */
 export function useColorDetect() {
-  const isDetecting = sharedSetting ??= ref(readStoredText(storageKey) !== '0')
+  sharedSetting ??= ref(readStoredText(storageKey) !== '0')
+  const isDetecting = sharedSetting
   return computed({
     get: () => isDetecting.value,
     set(isOn) {

@@ -30,7 +30,8 @@ export function useColourSheet({ bookId, onSaved }: Options) {
   const selectedColour = computed(() => pickedColour.value ?? savedColour.value ?? suggestion.value)
 
   const { busy, run: save } = useAction(async () => {
-    const [id, colour] = [bookId(), selectedColour.value]
+    const id = bookId()
+    const colour = selectedColour.value
     if (!id || !colour) return null
     return library.patch(id, { coverColor: colourHex[colour] })
   }, {
@@ -54,7 +55,8 @@ function useColourSuggestion(bookId: () => Id | null) {
 
   const startCall = latestOnly()
   async function load() {
-    const [isLatestCall, id] = [startCall(), bookId()]
+    const isLatestCall = startCall()
+    const id = bookId()
     if (!id) return
     try {
       const { book } = await library.get(id, true)

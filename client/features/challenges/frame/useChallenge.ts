@@ -53,7 +53,8 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   async function save(challengeId: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
     if (!challengeId) return false
     try {
-      await change(challengeId, {}, () => retryOnce(() => send(challengeId)))
+      const noOptimisticUpdate = {}
+      await change(challengeId, noOptimisticUpdate, () => retryOnce(() => send(challengeId)))
       return true
     } catch (error) {
       ui.apiError(error)

@@ -55,26 +55,28 @@ function useSelectedChallenge(active: Challenges, ended: Challenges) {
   const store = useChallengesStore()
   const { wide } = useScreenFlags()
 
-  const pickedId = ref<Id | null>(null)
+  const lastSelectedId = ref<Id | null>(null)
+  const select = (id: Id) => { lastSelectedId.value = id }
   const selectedId = computed(() => {
-    const picked = [...active.value, ...ended.value].find(({ id }) => id === pickedId.value)
-    return (picked ?? active.value[0])?.id ?? null
+    const lastSelected = [...active.value, ...ended.value].find(({ id }) => id === lastSelectedId.value)
+    const selected = lastSelected ?? active.value[0]
+    return selected?.id ?? null
   })
   const isSplit = computed(() => wide.value && selectedId.value !== null)
-  const ch = useChallenge(() => selectedId.value ?? '')
+  const handle = useChallenge(() => selectedId.value ?? '')
   watch(() => isSplit.value && selectedId.value, openId => {
     if (!openId) return
-    // Remember it, so that it stays open when it is completed and moves in the list.
-    pickedId.value = openId
-    void ch.load()
+    // Keep it selected when it is completed and moves in the list.
+    select(openId)
+    void handle.load()
   }, { immediate: true })
 
-  watch(ch.detail, (current, previous) => {
+  watch(handle.detail, (current, previous) => {
     if (!current || current.id !== previous?.id) return
     const hasProgressed = current.percent !== previous.percent || current.lines !== previous.lines
     if (hasProgressed) void store.load()
   })
-  return { pickedId, selectedId, isSplit, ch }
+  return { select, selectedId, isSplit, ch: handle }
 }
 
 function useStartSheet() {

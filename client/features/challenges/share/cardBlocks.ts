@@ -58,7 +58,8 @@ export function medallion(
 ): CardBlock {
   const discSize = 168 * scale
   const borderWidth = 6
-  const imageSize = discSize * (isStamp ? 96 / 112 : 116 / 136)
+  const imageShareOfDisc = isStamp ? 96 / 112 : 116 / 136
+  const imageSize = discSize * imageShareOfDisc
   return {
     height: discSize + 2 * borderWidth,
     async paint(top) {

@@ -58,8 +58,10 @@ function createFittingBlocks(data: ChallengeCardData, context: BlockContext, ava
   // Heights are linear in the scale, so the fitting one can be interpolated from two of them.
   const { scale } = context
   const heightAtHalfScale = heightWithGaps(createBlocks(dataWithoutCovers, context, scale / 2))
-  const reduction = (fullHeight - availableHeight) / (fullHeight - heightAtHalfScale) * scale / 2
-  return createBlocks(dataWithoutCovers, context, scale - reduction)
+  const excessHeight = fullHeight - availableHeight
+  const heightSavedByHalving = fullHeight - heightAtHalfScale
+  const fittingScale = scale - excessHeight / heightSavedByHalving * scale / 2
+  return createBlocks(dataWithoutCovers, context, fittingScale)
 }
 
 function createBlocks(

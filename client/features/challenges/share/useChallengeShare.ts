@@ -16,24 +16,23 @@ import { useCardTexts } from './useCardTexts'
 /** Share image of the challenge in the address, or of the season challenge. */
 export function useChallengeShare() {
   const id = String(useRoute().params.id)
-  const { t, failed, share, texts } = useShareContent(id)
-  const { covers, ...bookChoice } = useCoverChoice(share)
-
+  const { t, failed, progress, cardTexts } = usePublicProgress(id)
+  const { hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers } = useCoverChoice(progress)
   const willProbablyHaveCovers = guessHasCovers(id)
-  const isLoadingBooks = computed(() => !share.value && willProbablyHaveCovers)
-  const card = computed(() => texts.value && { ...texts.value, covers: covers.value })
+  const card = computed(() => cardTexts.value && { ...cardTexts.value, covers: covers.value })
 
   return {
-    t, failed, share, ...bookChoice, isLoadingBooks,
-    composer: computed(() => composerProps(card.value, drawChallengeCard)),
+    t, failed, progress, hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks,
+    isLoadingBooks: computed(() => !progress.value && willProbablyHaveCovers),
+    cardProps: computed(() => composerProps(card.value, drawChallengeCard)),
     back: id === 'season' ? '/challenges/season' : challengePath(id),
-    filename: computed(() => `ruvo-uitdaging-${share.value?.kind ?? id}`),
-    title: computed(() => texts.value?.title ?? ''),
+    filename: computed(() => `ruvo-uitdaging-${progress.value?.kind ?? id}`),
+    title: computed(() => cardTexts.value?.title ?? ''),
   }
 }
 
-/** Loads a challenge, and returns its public progress with the texts of the image. */
-function useShareContent(id: Id) {
+/** Loads a challenge, and returns the progress that others may see, with the texts of the image. */
+function usePublicProgress(id: Id) {
   const { t, challengeTexts, seasonTexts } = useCardTexts()
   const query = () => ({ today: dayKey() })
   const seasonRecord = serverRecord(() => call('GET /challenges/season', { query: query() }))
@@ -42,32 +41,30 @@ function useShareContent(id: Id) {
   const ui = useUiStore()
   onMounted(() => load().catch(ui.apiError))
 
-  const content = computed(() => {
-    const season = seasonRecord.value.value
-    if (season) {
-      const share = buildSeasonShare(season)
-      return { share, texts: seasonTexts(share, season) }
-    }
-    const challenge = challengeRecord.value.value
-    if (!challenge) return null
-    const share = buildChallengeShare(challenge)
-    return { share, texts: challengeTexts(share, challenge) }
+  const progress = computed(() => {
+    const [season, challenge] = [seasonRecord.value.value, challengeRecord.value.value]
+    if (season) return buildSeasonShare(season)
+    return challenge && buildChallengeShare(challenge)
   })
-  const share = computed(() => content.value?.share ?? null)
-  const texts = computed(() => content.value?.texts ?? null)
-  return { t, failed, share, texts }
+  const cardTexts = computed(() => {
+    const [season, challenge] = [seasonRecord.value.value, challengeRecord.value.value]
+    if (!progress.value) return null
+    if (season) return seasonTexts(progress.value, season)
+    return challenge && challengeTexts(progress.value, challenge)
+  })
+  return { t, failed, progress, cardTexts }
 }
 
 /** Lets the reader choose the covers in the image, which only reading goals and finished challenges have. */
-function useCoverChoice(share: Readonly<Ref<ChallengeShare | null>>) {
-  const hasCovers = computed(() => !!share.value && (share.value.kind === 'count' || share.value.finished))
+function useCoverChoice(progress: Readonly<Ref<ChallengeShare | null>>) {
+  const hasCovers = computed(() => !!progress.value && (progress.value.kind === 'count' || progress.value.finished))
   const isShowingCovers = ref(true)
-  const maxBooks = computed(() => share.value ? maxShareCovers(share.value) : 0)
+  const maxBooks = computed(() => progress.value ? maxShareCovers(progress.value) : 0)
 
   const chosenIds = ref<Id[]>([])
-  const hasLoaded = () => !!share.value
-  watch(hasLoaded, () => { chosenIds.value = defaultShareBooks(share.value?.books ?? [], maxBooks.value) })
-  const chosenBooks = computed(() => resolveShareBooks(share.value?.books ?? [], chosenIds.value, maxBooks.value))
+  const chooseDefaults = () => { chosenIds.value = defaultShareBooks(progress.value?.books ?? [], maxBooks.value) }
+  watch(() => !!progress.value, chooseDefaults)
+  const chosenBooks = computed(() => resolveShareBooks(progress.value?.books ?? [], chosenIds.value, maxBooks.value))
 
   const covers = computed(() => {
     if (!hasCovers.value || !isShowingCovers.value) return []
