@@ -43,7 +43,7 @@ async function openAuthor(flags = { following: false, notify: false }) {
   return { ...page, shown, put }
 }
 
-test('turning on alerts also follows the author, and unfollowing turns them off', async () => {
+test('turning on alerts also follows the author, and unfollowing turns alerts off', async () => {
   const { toggleAlerts, toggleFollowing, shown, put } = await openAuthor()
   const alerting = toggleAlerts()
   expect(shown()).toEqual([true, true])
@@ -60,7 +60,7 @@ test('turning on alerts also follows the author, and unfollowing turns them off'
   expect(shown()).toEqual([true, true])
 })
 
-test('the last of two quick presses counts, even if the first one fails', async () => {
+test('the last of two quick presses on an author\'s buttons counts, even if the first one fails', async () => {
   const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
   const quiet = toggleAlerts()
   const leaving = toggleFollowing()

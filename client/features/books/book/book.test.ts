@@ -80,7 +80,7 @@ test('a review without text shows only its stars', () => {
   expect(body.findAll('article').map(card => card.text())).toEqual(['IInes', 'IInes'])
 })
 
-test('without a share sheet the link is copied, and a refused copy is reported', async () => {
+test('without a share sheet, the link to a book is copied, and a failure is reported', async () => {
   const writeText = vi.fn(() => Promise.resolve())
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   await shareBookLink('Emma', 'w1')
@@ -100,7 +100,7 @@ test('removing the latest reading restores the previous one, and removing the on
   const library = useLibraryStore()
   const { book, detail, userBook, load } = useBook('w1')
   await library.get('second')
-  expect(book.value?.title, 'known from the shelf').toBe('Emma')
+  expect(book.value?.title, 'the title is known from the library').toBe('Emma')
   await load()
 
   Object.assign(server.rules, {
@@ -115,7 +115,7 @@ test('removing the latest reading restores the previous one, and removing the on
   expect(userBook.value).toBeNull()
 })
 
-test('a failed load is reported once, not after each automatic retry', async () => {
+test('a book that fails to load is reported once, not after each automatic retry', async () => {
   const server = fakeServer()
   const { load, failed } = useBook('w1')
   const ui = useUiStore()
@@ -132,7 +132,7 @@ test('a failed load is reported once, not after each automatic retry', async () 
   expect([failed.value, ui.toasts]).toEqual([true, []])
 })
 
-test('a book added while its page loads shows its shelf, and changes it with its status', async () => {
+test('a book added while its page loads shows its shelf and later changes of its status', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const mine = { id: 'mine', status: 'tbr', book: emma }
   const server = fakeServer()

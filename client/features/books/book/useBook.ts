@@ -36,7 +36,7 @@ export function useBook(id: Id) {
   const colour = computed(() => book.value && pageColour(book.value.title, userBook.value?.coverColor))
 
   bookRemoved.on(({ userBookId }) => {
-    // Reload, since the review is gone, too, and an earlier reading may remain.
+    // Removing a reading can also delete the review or bring back an earlier reading, so reload the book.
     if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.refreshError)
   })
 

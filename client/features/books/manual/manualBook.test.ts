@@ -16,11 +16,11 @@ test.for<[Partial<ManualBookForm>, string[]]>([
   [{ pages: '100001', year: '19x4' }, ['pages', 'year']],
   [{ pages: '12.5' }, ['pages']],
   [{ pages: '100.001' }, ['pages']],
-])('the fields %j have the errors %j', ([fields, wrong]) => {
+])('a new book with the fields %j has errors in %j', ([fields, wrong]) => {
   expect(Object.keys(manualBookErrors({ ...form, ...fields }))).toEqual(wrong)
 })
 
-test('numbers, the ISBN and the date are sent in the format of the server', () => {
+test('a new book is sent with plain numbers, a normalized ISBN and the local date', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date'] })
   expect(manualBookRequest({ ...form, pages: '1.200' })).toEqual({
     title: 'Deep Water', author: 'Mo Reed', pages: 1200, year: null, isbn: '080442957X', format: 'ebook', status: 'read',

@@ -39,7 +39,7 @@ test.for([
   expect(scanBarcode).toHaveBeenCalledOnce()
 })
 
-test('a failed lookup is reported and can be retried', async () => {
+test('a failed ISBN lookup is reported and can be retried', async () => {
   const server = fakeServer()
   const { typedIsbn, lookUpTyped, phase, errorCode, lookUp } = await openScanner()
   typedIsbn.value = '0-8044-2957-x'
@@ -54,7 +54,7 @@ test('a failed lookup is reported and can be retried', async () => {
   expect(phase.value).toBe('found')
 })
 
-test('a camera permission given after leaving the page stops the camera at once', async () => {
+test('the camera stops at once if the reader allows it only after leaving the page', async () => {
   const track = { stop: vi.fn(), addEventListener: vi.fn() }
   let allow: (stream: unknown) => void = () => {}
   const getUserMedia = () => new Promise(resolve => { allow = resolve })

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
 
-/** Adds the camera light, which is missing in the types of TypeScript. */
+/** Adds `torch`, the camera light, which TypeScript's own types lack. */
 type WithTorch<Type> = Type & { torch?: boolean }
 
 /** Shows the rear camera in a video, and releases it when the page is left. */

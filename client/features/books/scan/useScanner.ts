@@ -36,7 +36,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   async function scanVideo() {
-    // Without a barcode reader, the camera is useless.
+    // Stop the camera if the browser has no way to read barcodes.
     if (video.value) await watchForBarcode(video.value, lookUpIfBook).catch(stopCamera)
   }
 

@@ -80,7 +80,7 @@ function useSearchWhileTyping(searchNow: () => void) {
     }
   })
 
-  /** Postpones a pending search until the reader returns, since updating the address would stop them from leaving. */
+  /** Postpones a pending search, which would update the address and so interrupt the navigation to another page. */
   function postponeSearch() {
     if (!isPending.value) return
     cancelSearch()

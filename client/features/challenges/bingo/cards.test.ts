@@ -38,11 +38,11 @@ async function openCards(
 }
 
 test.each([
-  ['still shown', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
-  ['left before the answer', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
-  ['full, so it is kept', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
-  ['of last year, so it is kept', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
-])('a new card archives an unfinished old one, which is %s', async (_, { hasLeft, ...card }, changes, ways) => {
+  ['archives the old one and opens the new one', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
+  ['archives the old one even if the reader has left the page', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
+  ['keeps the old one if it is full', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
+  ['keeps the old one if its year is over', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
+])('replacing a bingo card %s', async (_, { hasLeft, ...card }, changes, ways) => {
   const { server, router, patch, cards } = await openCards('templates', card)
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
@@ -56,10 +56,10 @@ test.each([
   expect(lead.mock.calls).toEqual(ways)
 })
 
-test('if the server refuses a card, the old one and the typed text stay', async () => {
+test('if the server refuses a custom bingo card, the old card and the typed texts stay', async () => {
   const { server, patch, cards } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
   const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
-  expect(field.element.value, 'no part of a family').toBe('x'.repeat(38))
+  expect(field.element.value, 'an emoji is removed as a whole').toBe('x'.repeat(38))
   await field.setValue('  ')
   const save = cards.get<HTMLButtonElement>('[data-testid="bingo-own-save"]')
   expect(save.element.disabled).toBe(true)
@@ -68,13 +68,13 @@ test('if the server refuses a card, the old one and the typed text stay', async 
   await save.trigger('click')
   const call = server.call('POST /challenges')
   expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
-  expect(call.body, 'books stay on the squares that do').toMatchObject({ books: { 1: 'second' } })
+  expect(call.body, 'unchanged squares keep their books').toMatchObject({ books: { 1: 'second' } })
   call.refuse('invalid_config')
   await flushPromises()
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
 })
 
-test('the text of an unsaved custom card is kept, even if another template replaces the current card', async () => {
+test('the typed texts of a custom bingo card are kept, even if a template replaces the current card', async () => {
   const firstSquare = async (id: string) => {
     const { cards, server } = await openCards('custom', { id })
     return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }
@@ -82,7 +82,7 @@ test('the text of an unsaved custom card is kept, even if another template repla
   const first = await firstSquare('summer')
   await first.field.setValue('A fox')
   first.cards.unmount()
-  expect((await firstSquare('autumn')).field.element.value, 'another card').toBe('Debut')
+  expect((await firstSquare('autumn')).field.element.value, 'another card has its own texts').toBe('Debut')
 
   const { server, cards } = await openCards('templates', { id: 'summer' })
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
@@ -94,5 +94,5 @@ test('the text of an unsaved custom card is kept, even if another template repla
   await again.cards.get('[data-testid="bingo-own-save"]').trigger('click')
   again.server.call('POST /challenges').answer({ id: 'own' })
   await flushPromises()
-  expect((await firstSquare('winter')).field.element.value, 'made').toBe('Debut')
+  expect((await firstSquare('winter')).field.element.value, 'the typed texts are forgotten once the card is created').toBe('Debut')
 })

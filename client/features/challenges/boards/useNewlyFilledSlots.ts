@@ -2,14 +2,14 @@ import { shallowRef, watch } from 'vue'
 import type { Challenge, ChallengeSlot, Id } from '@contract/records'
 import { dayKey } from '@/utils/dates/days'
 
-/** Filled slots of each board when the reader last saw it. */
+/** Slots of each board with their books, as the reader last saw them. */
 const seenPlacements = new Map<Id, ReadonlySet<string>>()
 
 const placementOf = ({ key, book }: ChallengeSlot) => book && `${key} ${book.userBookId}`
 
 /**
  * Returns the slots that were filled since the reader last saw the board, so that they can be animated. On the first
- * visit, these are the books that were finished today.
+ * visit, returns the slots of books that were finished today.
  */
 export function useNewlyFilledSlots(challenge: () => Challenge) {
   const newlyFilled = shallowRef<ReadonlySet<string>>(new Set())

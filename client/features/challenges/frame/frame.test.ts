@@ -21,7 +21,7 @@ const slot = (key: string, userBookId: string | null = null, source = userBookId
   ({ key, source, book: userBookId ? { userBookId } : null }) as ChallengeSlot
 const book = (userBookId: string, letter = '') => ({ book: { userBookId, title: userBookId }, letter }) as ChallengeBook
 
-test('a challenge stays visible until the next one has loaded, and keeps its changes', async () => {
+test('a challenge stays visible until the next one has loaded, and keeps its pending changes', async () => {
   const server = fakeServer()
   const id = ref('a')
   const scope = effectScope()
@@ -42,7 +42,7 @@ test('a challenge stays visible until the next one has loaded, and keeps its cha
   id.value = 'a'
   expect(detail.value).toEqual({ id: 'a', done: 2 })
 
-  // A failure concerns only what the reader still waits for.
+  // The failure isn't reported, since the reader has left challenge c.
   id.value = 'c'
   void load()
   id.value = 'a'
@@ -52,7 +52,7 @@ test('a challenge stays visible until the next one has loaded, and keeps its cha
   scope.stop()
 })
 
-test('a choice is sent again if its response is lost, so that the board shows it', async () => {
+test('the book chosen for a slot is sent again if the response is lost', async () => {
   const server = fakeServer()
   const scope = effectScope()
   const { detail, load, setSlot } = scope.run(() => useChallenge('a')) as ReturnType<typeof useChallenge>
@@ -68,7 +68,7 @@ test('a choice is sent again if its response is lost, so that the board shows it
   scope.stop()
 })
 
-test('matching books form a group of their own, with those on other squares last', () => {
+test('the book picker groups matching books, and lists books of other slots last', () => {
   const owners = slotsByBook([slot('A', 'here'), slot('B', 'there'), slot('C')])
   const books = [book('there', 'A'), book('other'), book('here', 'A'), book('free', 'A')]
   const { match, rest } = pickerGroups(books, ({ letter }) => letter === 'A', owners, 'A')
@@ -76,11 +76,11 @@ test('matching books form a group of their own, with those on other squares last
     .toEqual([['here', 'free', 'there'], ['other']])
 })
 
-test('the picker closes when its own square is saved, not an earlier one', async () => {
+test('the book picker closes when its own slot is saved, not an earlier one', async () => {
   const answers: ((isWritten: boolean) => void)[] = []
   const detail = ref({ slots: [slot('A', 'x', 'manual'), slot('B')], books: [book('x'), book('y')] })
   const setSlot = vi.fn(() => {
-    // As a change does before it is answered.
+    // A real change also replaces the record before the response arrives.
     detail.value = { ...detail.value }
     return new Promise<boolean>(resolve => { answers.push(resolve) })
   })
@@ -96,7 +96,7 @@ test('the picker closes when its own square is saved, not an earlier one', async
 
   await choose('picker-auto')
   await choose('picker-book')
-  expect(setSlot.mock.calls, 'one choice at a time').toEqual([['A', null]])
+  expect(setSlot.mock.calls, 'a second choice is ignored while the first is pending').toEqual([['A', null]])
   await picker.setProps({ slotKey: 'B' })
   await answer(true)
   expect(picker.emitted('close')).toBeUndefined()

@@ -40,7 +40,7 @@ const board = (books: ReturnType<typeof book>[], fields: Partial<Challenge> = {}
   ...fields,
 })
 
-test('a square with a private book is empty on the picture', () => {
+test('a square with a private book is empty in the share image', () => {
   const books = Array.from({ length: 25 }, (_, i) => book(`b${i}`, `2025-10-${String(i + 1).padStart(2, '0')}`))
   const full = buildChallengeShare(board(books))
   expect(full).toMatchObject({ done: 25, finished: true, finishedOn: '2025-10-25', days: 298, lines: 12 })
@@ -51,7 +51,7 @@ test('a square with a private book is empty on the picture', () => {
   expect(corner.books).toHaveLength(25)
 })
 
-test('the days of a season count from its first day', () => {
+test('the share image of a season challenge counts days from the start of the season', () => {
   const winter = { template: 'season', season: 'winter', endsOn: '2026-02-28' } as const
   expect(buildChallengeShare(board([book('a', '2026-01-02')], winter)).days).toBe(33)
 
@@ -65,7 +65,7 @@ test('the days of a season count from its first day', () => {
   expect(buildSeasonShare({ ...season, badgeEarned: false })).toMatchObject({ finished: false, finishedOn: null })
 })
 
-test('books are chosen in the order of the taps, and private ones can\'t be chosen', () => {
+test('books for a share image keep the order of the taps, and private ones can\'t be chosen', () => {
   const { books, ...share } = buildChallengeShare(challenge({
     books: [book('a', month(5), false), ...['b', 'c', 'd', 'e', 'f'].map(id => book(id))],
   }))
