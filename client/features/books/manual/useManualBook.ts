@@ -43,9 +43,8 @@ function useManualBookForm(): ManualBookForm {
 /** Adds a book that is missing in the catalogue to the reader's library. */
 export function useManualBook() {
   const form = useManualBookForm()
-  const router = useRouter()
-  const library = useLibraryStore()
   const ui = useUiStore()
+  const { saving, send } = useSendBook(form)
 
   const hasTriedToSave = ref(false)
   const errors = computed(() => hasTriedToSave.value ? manualBookErrors(form) : {})
@@ -57,6 +56,23 @@ export function useManualBook() {
       ui.toast('find.manual.errCover')
     }
   }
+
+  /** Saves the book. Returns false if the form has errors. */
+  async function save(): Promise<boolean> {
+    hasTriedToSave.value = true
+    const hasErrors = Object.keys(errors.value).length > 0
+    if (hasErrors) return false
+    await send()
+    return true
+  }
+
+  return { form, errors, saving, setCoverPhoto, save }
+}
+
+function useSendBook(form: ManualBookForm) {
+  const router = useRouter()
+  const library = useLibraryStore()
+  const ui = useUiStore()
 
   const sendBook = withIdempotencyKey((id, book: ReturnType<typeof manualBookRequest>) =>
     call('POST /books/manual', { body: { id, ...book } }))
@@ -75,15 +91,5 @@ export function useManualBook() {
       return !!messageKey
     },
   })
-
-  /** Saves the book. Returns false if the form has errors. */
-  async function save(): Promise<boolean> {
-    hasTriedToSave.value = true
-    const hasErrors = Object.keys(errors.value).length > 0
-    if (hasErrors) return false
-    await send()
-    return true
-  }
-
-  return { form, errors, saving, setCoverPhoto, save }
+  return { saving, send }
 }
