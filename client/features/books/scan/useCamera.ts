@@ -6,8 +6,7 @@ type WithTorch<Type> = Type & { torch?: boolean }
 /** Shows the rear camera in a video, and releases it when the page is left. */
 export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const camera = ref<'starting' | 'on' | 'off'>('starting')
-  const hasTorch = ref(false)
-  const torchOn = ref(false)
+  const { hasTorch, torchOn, toggleTorch, setTorchTrack } = useTorch()
   let stream: MediaStream | null = null
   let hasLeftPage = false
 
@@ -34,8 +33,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     await video.value.play().catch(() => {})
     const wasStoppedMeanwhile = !stream
     if (wasStoppedMeanwhile) return
-    const capabilities: WithTorch<MediaTrackCapabilities> | undefined = track.getCapabilities?.()
-    hasTorch.value = !!capabilities?.torch
+    setTorchTrack(track)
     camera.value = 'on'
   }
 
@@ -44,18 +42,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     stream = null
     if (video.value) video.value.srcObject = null
     camera.value = 'off'
-    hasTorch.value = false
-    torchOn.value = false
-  }
-
-  async function toggleTorch() {
-    const toggledTorch: WithTorch<MediaTrackConstraintSet> = { torch: !torchOn.value }
-    try {
-      await stream?.getVideoTracks()[0]?.applyConstraints({ advanced: [toggledTorch] })
-      torchOn.value = !torchOn.value
-    } catch {
-      hasTorch.value = false
-    }
+    setTorchTrack(null)
   }
 
   onScopeDispose(() => {
@@ -64,4 +51,28 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   })
 
   return { camera, hasTorch, torchOn, startCamera, stopCamera, toggleTorch }
+}
+
+function useTorch() {
+  const hasTorch = ref(false)
+  const torchOn = ref(false)
+  let videoTrack: MediaStreamTrack | null = null
+
+  function setTorchTrack(track: MediaStreamTrack | null) {
+    videoTrack = track
+    const capabilities: WithTorch<MediaTrackCapabilities> | undefined = track?.getCapabilities?.()
+    hasTorch.value = !!capabilities?.torch
+    torchOn.value = false
+  }
+
+  async function toggleTorch() {
+    const toggledTorch: WithTorch<MediaTrackConstraintSet> = { torch: !torchOn.value }
+    try {
+      await videoTrack?.applyConstraints({ advanced: [toggledTorch] })
+      torchOn.value = !torchOn.value
+    } catch {
+      hasTorch.value = false
+    }
+  }
+  return { hasTorch, torchOn, toggleTorch, setTorchTrack }
 }

@@ -14,9 +14,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { camera, startCamera, stopCamera, hasTorch, torchOn, toggleTorch } = useCamera(video)
   const { phase, isbn, book, errorCode, lookUp } = useIsbnLookup()
   const hasPhoneScanner = ref(false)
-  const typedIsbn = ref('')
-  const isInvalid = ref(false)
-  watch(typedIsbn, () => { isInvalid.value = false })
+  const { typedIsbn, isInvalid, lookUpTyped, clearTyped } = useTypedIsbn(lookUp)
 
   onMounted(() => isNative() ? scanWithPhone() : scanWithCamera())
 
@@ -47,15 +45,9 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     return true
   }
 
-  function lookUpTyped() {
-    isInvalid.value = !isValidIsbn(typedIsbn.value)
-    if (!isInvalid.value) void lookUp(typedIsbn.value)
-  }
-
   async function scanAgain() {
     phase.value = 'scan'
-    typedIsbn.value = ''
-    isInvalid.value = false
+    clearTyped()
     if (camera.value === 'on') await scanVideo()
     else if (hasPhoneScanner.value) await scanWithPhone()
   }
@@ -64,4 +56,20 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     camera, hasTorch, torchOn, toggleTorch, phase, isbn, book, errorCode, lookUp,
     hasPhoneScanner, typedIsbn, isInvalid, lookUpTyped, scanAgain,
   }
+}
+
+function useTypedIsbn(lookUp: (isbn: string) => Promise<void>) {
+  const typedIsbn = ref('')
+  const isInvalid = ref(false)
+  watch(typedIsbn, () => { isInvalid.value = false })
+
+  function lookUpTyped() {
+    isInvalid.value = !isValidIsbn(typedIsbn.value)
+    if (!isInvalid.value) void lookUp(typedIsbn.value)
+  }
+  function clearTyped() {
+    typedIsbn.value = ''
+    isInvalid.value = false
+  }
+  return { typedIsbn, isInvalid, lookUpTyped, clearTyped }
 }

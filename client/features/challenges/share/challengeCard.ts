@@ -68,16 +68,11 @@ function createBlocks(
   { title, finished, body, covers }: ChallengeCardData, context: BlockContext, bodyScale = context.scale,
 ): CardBlock[] {
   if (finished) {
-    return [
-      medallion(finished, context),
-      titleWithDate(title, finished.date, context),
-      ...covers.length ? [coverFan(covers, context)] : [],
-      figureRow(finished, context),
-    ]
+    const badge = medallion(finished, context)
+    const heading = titleWithDate(title, finished.date, context)
+    const figures = figureRow(finished, context)
+    return covers.length ? [badge, heading, coverFan(covers, context), figures] : [badge, heading, figures]
   }
-  return [
-    titleBlock(title, context),
-    ...challengeBodyBlocks(body, { ...context, scale: bodyScale }),
-    ...covers.length ? [coverRow(covers, context)] : [],
-  ]
+  const blocks = [titleBlock(title, context), ...challengeBodyBlocks(body, { ...context, scale: bodyScale })]
+  return covers.length ? [...blocks, coverRow(covers, context)] : blocks
 }

@@ -17,5 +17,6 @@ export function toggleShareBook(chosen: readonly Id[], { id, shareable }: ShareB
 /** Returns the selected books that still exist and may be shown. */
 export const resolveShareBooks = (books: readonly ShareBook[], chosen: readonly Id[], max: number): ShareBook[] =>
   [...new Set(chosen)]
-    .flatMap(id => books.find(book => book.id === id && book.shareable) ?? [])
+    .map(id => books.find(book => book.id === id && book.shareable))
+    .filter(book => book !== undefined)
     .slice(0, max)
