@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import type { Author, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { booksChanged, workStatusChanged } from '@/stores/events'
@@ -10,11 +11,11 @@ export function useAuthor(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
   const params = { id }
-  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), {
-    refresh: loadOrThrow,
-  })
+  const { value: author, failed, load: loadAuthor, change, invalidate } = serverRecord(
+    () => call('GET /authors/:id', { params }), { refresh: loadOrThrow },
+  )
 
-  booksChanged.on(record.invalidate)
+  booksChanged.on(invalidate)
   workStatusChanged.on(({ workId, status }) => {
     if (!author.value) return
     const books = author.value.books.map(book => book.id === workId ? { ...book, myStatus: status } : book)
@@ -22,15 +23,25 @@ export function useAuthor(id: Id) {
   })
 
   async function loadOrThrow(): Promise<void> {
-    await record.load()
+    await loadAuthor()
     library.reapplyPendingStatuses()
   }
   const load = () => loadOrThrow().catch(ui.apiError)
 
-  async function saveFollowing(flags: Pick<Author, 'following' | 'notify'>) {
+  const saveFlags = (flags: FollowFlags) =>
+    change(flags, () => call('PUT /authors/:id/follow', { params, body: flags }))
+  return { author, failed, loadOrThrow, load, ...useFollowing(author, saveFlags) }
+}
+
+type FollowFlags = Pick<Author, 'following' | 'notify'>
+
+function useFollowing(author: Readonly<Ref<Author | null>>, saveFlags: (flags: FollowFlags) => Promise<unknown>) {
+  const ui = useUiStore()
+
+  async function update(flags: FollowFlags) {
     const hadAlerts = author.value?.notify
     try {
-      await record.change(flags, () => call('PUT /authors/:id/follow', { params, body: flags }))
+      await saveFlags(flags)
       if (author.value?.notify && !hadAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: author.value.name })
     } catch (error) {
       ui.apiError(error)
@@ -41,15 +52,15 @@ export function useAuthor(id: Id) {
   function toggleFollowing() {
     const { following = false, notify = false } = author.value ?? {}
     const willFollow = !following
-    return saveFollowing({ following: willFollow, notify: willFollow && notify })
+    return update({ following: willFollow, notify: willFollow && notify })
   }
 
   /** Turns alerts on or off. Turning them on also follows the author. */
   function toggleAlerts() {
     const { following = false, notify = false } = author.value ?? {}
     const willNotify = !notify
-    return saveFollowing({ following: following || willNotify, notify: willNotify })
+    return update({ following: following || willNotify, notify: willNotify })
   }
 
-  return { author, failed, loadOrThrow, load, toggleFollowing, toggleAlerts }
+  return { toggleFollowing, toggleAlerts }
 }

@@ -25,7 +25,8 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     hasPhoneScanner.value = true
     camera.value = 'off'
     const wasCancelled = code === null
-    isInvalid.value = !wasCancelled && !lookUpIfBook(code)
+    const isBook = !wasCancelled && lookUpIfBook(code)
+    isInvalid.value = !wasCancelled && !isBook
   }
 
   async function scanWithCamera() {

@@ -25,6 +25,7 @@ export function useSearchPage() {
   whenever(() => reconnect.mayRefetch, () => { if (store.error === 'offline') searchNow() })
   useAutoRefetch(store.refreshStatus)
 
+  store.init()
   useSearchInAddress(searchNow)
   useSearchWhileTyping(searchNow)
   const view = computed(() => searchViewOf(store))
@@ -44,10 +45,10 @@ function useSearchInAddress(searchNow: () => void) {
     await router.push(`/book/${bookId}`)
   }
 
-  store.init()
   const text = firstQueryValue(route.query.q)
   const bookId = firstQueryValue(route.query.book)
-  if (text && bookId && screenClass.value !== 'wide') {
+  const hasSidePanel = screenClass.value === 'wide'
+  if (text && bookId && !hasSidePanel) {
     void openBookPage(text, bookId)
   } else if (text && text !== store.query) {
     store.query = text

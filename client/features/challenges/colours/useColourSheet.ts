@@ -54,7 +54,7 @@ function useColourSuggestion(bookId: () => Id | null) {
   const suggestion = ref<CoverColour | null>(null)
 
   const startCall = latestOnly()
-  async function load() {
+  async function loadAndSuggest() {
     const isLatestCall = startCall()
     const id = bookId()
     if (!id) return
@@ -71,9 +71,9 @@ function useColourSuggestion(bookId: () => Id | null) {
   watch(bookId, () => {
     suggestion.value = null
     isMissing.value = false
-    load().catch(ui.apiError)
+    loadAndSuggest().catch(ui.apiError)
   }, { immediate: true })
-  useAutoRefetch(load)
+  useAutoRefetch(loadAndSuggest)
 
   return { isMissing, suggestion }
 }

@@ -28,22 +28,25 @@ export interface ChallengeHandle {
 /** Loads a challenge whose id may change. Each response is stored under its own id. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const { values, failed: failures, load: loadRecord, change, invalidate } = serverRecords((id: Id) =>
+  const { values: challenges, failed: failures, load: loadChallenge, change, invalidate } = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(invalidate)
 
+  const currentId = computed(() => toValue(id))
+  const hasLoaded = computed(() => !!challenges.value[currentId.value])
   const lastLoadedId = ref<Id>('')
-  const currentIdIfLoaded = () => values.value[toValue(id)] ? toValue(id) : null
-  watch(currentIdIfLoaded, loadedId => { if (loadedId) lastLoadedId.value = loadedId }, { flush: 'sync' })
-  const detail = computed(() => values.value[lastLoadedId.value] ?? null)
-  const failed = computed(() => !!failures.value[toValue(id)])
+  watch([currentId, hasLoaded], () => {
+    if (hasLoaded.value) lastLoadedId.value = currentId.value
+  }, { flush: 'sync' })
+  const detail = computed(() => challenges.value[lastLoadedId.value] ?? null)
+  const failed = computed(() => !!failures.value[currentId.value])
 
   async function load(report = ui.apiError) {
-    const requestedId = toValue(id)
+    const requestedId = currentId.value
     try {
-      await loadRecord(requestedId, true)
+      await loadChallenge(requestedId, true)
     } catch (error) {
-      const isStillWanted = requestedId === toValue(id)
+      const isStillWanted = requestedId === currentId.value
       if (isStillWanted) report(error)
       else ignoreApiError(error)
     }
