@@ -1,7 +1,7 @@
 import type { Id } from '@contract/records'
 import type { ChallengeShare, ShareBook } from './shareModel'
 
-/** Maximum number of covers, which are a fan if the challenge is finished, otherwise a row. */
+/** Maximum number of covers. Finished challenges show them as a fan, others as a row. */
 export const maxShareCovers = ({ finished }: ChallengeShare) => finished ? 3 : 4
 
 export const defaultShareBooks = (books: readonly ShareBook[], max: number): Id[] =>
