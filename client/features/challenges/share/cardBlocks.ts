@@ -18,6 +18,8 @@ export interface CardFinish {
   figures: { value: string, label: string }[]
 }
 
+const ascentOf = (fontSize: number) => 0.85 * fontSize
+
 /** Draws a title on at most two lines. */
 export function titleBlock(
   title: string, { ctx, palette: { light }, scale }: BlockContext, align: 'left' | 'center' = 'left',
@@ -46,7 +48,7 @@ export function titleWithDate(title: string, date: string, context: BlockContext
     height: dateTop + dateSize,
     async paint(top) {
       await titlePart.paint(top)
-      const baseline = top + dateTop + 0.85 * dateSize
+      const baseline = top + dateTop + ascentOf(dateSize)
       drawText(ctx, date, centre, baseline, { font: textFont(dateSize), colour: accent, align: 'center' })
     },
   }
@@ -146,8 +148,8 @@ export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, sc
       const gap = freeWidth / Math.max(1, figures.length - 1)
       let x = figures.length === 1 ? contentLeft + freeWidth / 2 : contentLeft
       figures.forEach(({ value, label }, i) => {
-        drawText(ctx, value, x, top + 0.85 * valueSize, { font: valueFont, colour: light })
-        drawText(ctx, label, x, top + valueSize + 2 + 0.85 * labelSize, { font: labelFont, colour: light })
+        drawText(ctx, value, x, top + ascentOf(valueSize), { font: valueFont, colour: light })
+        drawText(ctx, label, x, top + valueSize + 2 + ascentOf(labelSize), { font: labelFont, colour: light })
         x += (widths[i] ?? 0) + gap
       })
     },

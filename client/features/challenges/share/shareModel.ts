@@ -23,7 +23,7 @@ export interface ChallengeShare {
   total: number
   finished: boolean
   finishedOn: Day | null
-  /** Days from its start to the day on which it was finished, including both. */
+  /** Days from the start of the challenge to the day on which it was finished, including both. */
   days: number | null
   /** Slots of the board. */
   tiles: { key: string, done: boolean }[]
@@ -60,9 +60,9 @@ function publicGoalProgress({ books, count }: Challenge): PublicProgress {
   const target = count?.target ?? 0
   const finishedOn = finishDays[target - 1] || null
   const expectedByToday = count ? count.read - count.ahead : 0
-  const tolerance = 0.5
+  const toleranceInBooks = 0.5
   return {
-    done, total: target, finished: !!finishedOn, finishedOn, onTrack: done + tolerance >= expectedByToday,
+    done, total: target, finished: !!finishedOn, finishedOn, onTrack: done + toleranceInBooks >= expectedByToday,
     tiles: [], lines: 0, books: shareBooks,
   }
 }
