@@ -36,14 +36,15 @@ export const limitToYear = (filter: FigureFilter, year: number) =>
 
 /** The conditions of a filter, except for its dates, in a query with `user_books`. */
 function bookConditions({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
-  const nonfiction = sql`works.genres && array['nonfiction', 'biography']`
-  return [
-    ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
-    ...(kind ? [hasWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
-    ...(genre ? [hasWork(sql`${mainGenre} = ${genre}`)] : []),
-    ...(formats ? [sql`${bookFormat} = any(${sqlArray(formats, 'text')})`] : []),
-    ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
-  ]
+  const isNonfiction = sql`works.genres && array['nonfiction', 'biography']`
+  const conditions: SQL[] = []
+  if (viewer && viewer !== reader) conditions.push(seesBook(viewer))
+  if (kind === 'nonfiction') conditions.push(hasWork(isNonfiction))
+  if (kind === 'fiction') conditions.push(hasWork(sql`not ${isNonfiction}`))
+  if (genre) conditions.push(hasWork(sql`${mainGenre} = ${genre}`))
+  if (formats) conditions.push(sql`${bookFormat} = any(${sqlArray(formats, 'text')})`)
+  if (mood) conditions.push(hasMood(mood, viewer ?? reader))
+  return conditions
 }
 
 const hasWork = (condition: SQL) =>
@@ -78,13 +79,13 @@ export function tbrConditions(scope: FigureScope, filter: FigureFilter): SQL {
 
 /** The condition for the reading that counts, in a query with `reading_log`. */
 export function readingLogConditions(scope: FigureScope, filter: FigureFilter): SQL {
-  const onBook = bookConditions(scope, filter)
-  return allOf(
-    sql`reading_log.user_id = ${scope.reader}`,
-    ...dateConditions(sql`reading_log.day`, filter),
-    ...(onBook.length ? [sql`exists (
-      select from user_books where user_books.id = reading_log.user_book_id and ${allOf(...onBook)})`] : []),
-  )
+  const conditions = [sql`reading_log.user_id = ${scope.reader}`, ...dateConditions(sql`reading_log.day`, filter)]
+  const conditionsOnBook = bookConditions(scope, filter)
+  if (conditionsOnBook.length) {
+    conditions.push(sql`exists (
+      select from user_books where user_books.id = reading_log.user_book_id and ${allOf(...conditionsOnBook)})`)
+  }
+  return allOf(...conditions)
 }
 
 const allOf = (...conditions: SQL[]) => sql.join(conditions, sql` and `)

@@ -37,8 +37,9 @@ export function booksAhead(plan: BookGoal, today: Day, finishedOn: readonly Day[
   const { goal } = plan
   if (!goal) return 0
   const { start, length } = goalPeriod(plan)
-  const finishedBefore = Math.min(goal, finishedOn.filter(day => day < start).length)
+  const finishedBeforeStart = Math.min(goal, finishedOn.filter(day => day < start).length)
+  const finishedSinceStart = finishedOn.length - finishedBeforeStart
   const daysPassed = Math.min(length, Math.max(0, daysBetween(start, today) + 1))
-  const expectedSince = Math.round((goal - finishedBefore) * daysPassed / length)
-  return finishedOn.length - finishedBefore - expectedSince
+  const expectedSinceStart = Math.round((goal - finishedBeforeStart) * daysPassed / length)
+  return finishedSinceStart - expectedSinceStart
 }

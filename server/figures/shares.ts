@@ -26,8 +26,9 @@ export function sharesFromCounts<Key>(counts: Map<Key, number>, order: readonly 
   const shares = [...counts]
     .map(([key, count]) => ({ key, count, percent: Math.floor(100 * count / total) }))
     .sort((a, b) => b.count - a.count || order.indexOf(a.key) - order.indexOf(b.key))
-  const missing = 100 - shares.reduce((sum, { percent }) => sum + percent, 0)
-  const byRemainder = shares.toSorted((a, b) => 100 * b.count % total - 100 * a.count % total)
-  for (const share of byRemainder.slice(0, missing)) share.percent++
+  const lostByRounding = 100 - shares.reduce((sum, { percent }) => sum + percent, 0)
+  const remainder = ({ count }: Share<Key>) => 100 * count % total
+  const byLargestRemainder = shares.toSorted((a, b) => remainder(b) - remainder(a))
+  for (const share of byLargestRemainder.slice(0, lostByRounding)) share.percent++
   return shares
 }

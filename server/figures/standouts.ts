@@ -4,19 +4,22 @@ import { countBy } from './shares'
 
 // Pass the books with the latest finish first, so that the latest of several equal books is returned.
 
-function best(books: readonly FinishedBook[], scoreOf: (book: FinishedBook) => number | null): FinishedBook | null {
-  let winner: FinishedBook | null = null
-  let highest = -Infinity
+/** Books with the score null are ignored. */
+function findBestBook(books: readonly FinishedBook[], scoreOf: (book: FinishedBook) => number | null) {
+  let bestBook: FinishedBook | null = null
+  let highestScore = -Infinity
   for (const book of books) {
     const score = scoreOf(book)
-    if (score !== null && score > highest) [winner, highest] = [book, score]
+    if (score === null || score <= highestScore) continue
+    bestBook = book
+    highestScore = score
   }
-  return winner
+  return bestBook
 }
 
-export const fastest = (books: readonly FinishedBook[]) => best(books, ({ days }) => days && -days)
-export const thickest = (books: readonly FinishedBook[]) => best(books, ({ pages }) => pages || null)
-export const thinnest = (books: readonly FinishedBook[]) => best(books, ({ pages }) => pages ? -pages : null)
+export const fastest = (books: readonly FinishedBook[]) => findBestBook(books, ({ days }) => days && -days)
+export const thickest = (books: readonly FinishedBook[]) => findBestBook(books, ({ pages }) => pages || null)
+export const thinnest = (books: readonly FinishedBook[]) => findBestBook(books, ({ pages }) => pages ? -pages : null)
 
 export const sumOfPages = (books: readonly FinishedBook[]) => books.reduce((sum, { pages }) => sum + pages, 0)
 
@@ -33,7 +36,8 @@ export function topMonths(counts: readonly number[]): number[] {
 }
 
 export function topAuthor(books: readonly FinishedBook[]): TopAuthor | null {
-  const authors = countBy(books.filter(({ author }) => author), ({ author }) => author ?? '')
-  const [topEntry] = [...authors].sort(([a, booksOfA], [b, booksOfB]) => booksOfB - booksOfA || a.localeCompare(b))
-  return topEntry ? { name: topEntry[0], books: topEntry[1] } : null
+  const counts = countBy(books.flatMap(({ author }) => author || []), author => author)
+  const authors = [...counts].map(([name, count]) => ({ name, books: count }))
+  const [first] = authors.sort((a, b) => b.books - a.books || a.name.localeCompare(b.name))
+  return first ?? null
 }

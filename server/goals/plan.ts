@@ -5,7 +5,7 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, limitToYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
+  countFinished, limitToYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal,
 } from '../figures'
 import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
@@ -18,37 +18,52 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
   return goal?.books ?? null
 }
 
-/**
- * The number of books that a reader will finish in a year at their recent pace. For days before they signed up, that
- * pace is unknown. If they have a goal, the pace of that goal is assumed for those days.
- */
+/** The number of books that a reader will finish in a year at their recent pace. */
 export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
-  const { year, goal } = plan
-  const countBooks = (filter: FigureFilter) => countFinished(db, { reader }, filter)
-  const paceStart = addDays(today, 1 - paceDays)
-  const daysBeforeJoining = goal ? Math.max(0, daysBetween(paceStart, plan.joinedOn)) : 0
-  const assumedBooks = daysBeforeJoining * (goal ?? 0) / daysInYear(year)
-  const recentBooks = await countBooks({ from: addDays(paceStart, daysBeforeJoining), to: today }) + assumedBooks
-  return forecast(year, today, await countBooks(limitToYear({ to: today }, year)), recentBooks)
+  const finishedRecently = await countRecentBooks(db, reader, plan, today)
+  const finishedThisYear = await countFinished(db, { reader }, limitToYear({ to: today }, plan.year))
+  return forecast(plan.year, today, finishedThisYear, finishedRecently)
+}
+
+/**
+ * The number of books finished in the last 90 days. For days before the reader signed up, their pace is unknown. If
+ * they have a goal, its pace is assumed for those days.
+ */
+async function countRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
+  const { year, goal, joinedOn: signUpDay } = plan
+  const firstDay = addDays(today, 1 - paceDays)
+  if (!goal) return countFinished(db, { reader }, { from: firstDay, to: today })
+
+  const daysBeforeSignUp = Math.max(0, daysBetween(firstDay, signUpDay))
+  const booksBeforeSignUp = daysBeforeSignUp * goal / daysInYear(year)
+  const booksSinceSignUp = await countFinished(db, { reader }, { from: addDays(firstDay, daysBeforeSignUp), to: today })
+  return booksSinceSignUp + booksBeforeSignUp
 }
 
 export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
-  type StoredPlan = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
-  const { joinedOn: joinDate, ...storedGoals } = requireFound(await firstRow<StoredPlan>(db, sql`
+  const { joinedOn: signUpDay, ...goals } = await loadStoredGoals(db, reader, year)
+  const yearGoal = { year, goal: goals.booksPerYear, joinedOn: signUpDay }
+  const prevYear = year - 1
+  const periodOfPrevYear = limitToYear({}, prevYear)
+  return {
+    ...goals,
+    year,
+    prevYear,
+    prevBooks: await countFinished(db, { reader }, periodOfPrevYear),
+    prevHours: toHours(await minutesRead(db, { reader }, periodOfPrevYear)),
+    forecast: await bookForecast(db, reader, yearGoal, today),
+  }
+}
+
+type StoredGoals = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
+
+async function loadStoredGoals(db: Db, reader: Id, year: number): Promise<StoredGoals> {
+  return requireFound(await firstRow<StoredGoals>(db, sql`
     select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
       ${joinedOn} as "joinedOn"
     from reader_settings join users on users.id = reader_settings.user_id left join year_goals
       on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
     where reader_settings.user_id = ${reader}`))
-  const prevYear = year - 1
-  return {
-    ...storedGoals,
-    year,
-    prevYear,
-    prevBooks: await countFinished(db, { reader }, limitToYear({}, prevYear)),
-    prevHours: toHours(await minutesRead(db, { reader }, limitToYear({}, prevYear))),
-    forecast: await bookForecast(db, reader, { year, goal: storedGoals.booksPerYear, joinedOn: joinDate }, today),
-  }
 }
 
 interface Goals {

@@ -18,18 +18,18 @@ import { isFriend, seesBook, seesProgress } from '../visibility'
 const lastReadFirst = sql`user_books.last_read_at desc nulls last, user_books.started_on desc nulls last,
   user_books.created_at desc, user_books.id`
 
-export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
-  const monday = mondayOf(date)
+export async function home(db: Db, reader: Id, today: Day): Promise<HomeData> {
+  const monday = mondayOf(today)
   const sunday = addDays(monday, 6)
-  const year = Number(date.slice(0, 4))
-  const week = await loadCalendar(db, reader, monday, sunday)
-  const reading = await queryJsonList<UserBook>(db, sql`
+  const year = Number(today.slice(0, 4))
+  const calendar = await loadCalendar(db, reader, monday, sunday)
+  const booksInProgress = await queryJsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
   return {
-    reading: reading.parse(),
-    today: week.status(date),
-    week: week.stamps(monday, sunday, date),
+    reading: booksInProgress.parse(),
+    today: calendar.status(today),
+    week: calendar.stamps(monday, sunday, today),
     booksReadThisYear: await countFinished(db, { reader }, limitToYear({}, year)),
     booksGoal: await bookGoal(db, reader, year),
     badges: { ...await badgeSummary(db, reader), friends: await friendNews(db, reader) },
@@ -51,42 +51,46 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
 
 /** The latest badges and finished books of friends, from the last two weeks, if friends may see them. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
-  const since = ago(14 * dayLength).toISOString()
+  const twoWeeksAgo = ago(14 * dayLength).toISOString()
   const recentBadges = sql`
-    select badge_levels.user_id as person, earned_at as at, key, null as book, null as "finishedOn"
+    select badge_levels.user_id as person, earned_at as at, key as badge, null as work, null as "finishedOn"
     from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
-    where earned_at > ${since} and not from_import
+    where earned_at > ${twoWeeksAgo} and not from_import
       and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}`
-  const recentFinishes = sql`
+  const recentlyFinishedBooks = sql`
     select distinct on (user_books.user_id, work_id)
-      user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
+      user_books.user_id as person, user_books.finished_on::timestamptz as at, null as badge, work_id as work,
+      user_books.finished_on::text as "finishedOn"
     from user_books join reader_settings on reader_settings.user_id = user_books.user_id
-    where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
+    where user_books.status = 'read' and user_books.finished_on > ${twoWeeksAgo.slice(0, 10)}
       and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
     order by user_books.user_id, work_id, user_books.finished_on desc`
-  const news = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
-    select ${personRecord} as user, key, ${titleForViewer} as title, "finishedOn",
-      case when key is not null then ${instant(sql`at`)} end as "earnedAt"
-    from (${recentBadges} union all (${recentFinishes}) order by at desc, person, key, book limit 5) news
-    join users on users.id = person left join works on works.id = book ${titleJoins(reader)}
-    order by at desc, person, key, book`)
-  return news.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
+  const newestFirst = sql`at desc, person, badge, work`
+  const latestNews = sql`${recentBadges} union all (${recentlyFinishedBooks}) order by ${newestFirst} limit 5`
+  const lines = await rows<Omit<FriendLine, 'badge'> & { badge: string | null }>(db, sql`
+    select ${personRecord} as user, badge, ${titleForViewer} as title, "finishedOn",
+      case when badge is not null then ${instant(sql`at`)} end as "earnedAt"
+    from (${latestNews}) news join users on users.id = person left join works on works.id = work ${titleJoins(reader)}
+    order by ${newestFirst}`)
+  return lines.map(line => ({ ...line, badge: line.badge === null ? null : earnedBadge(line.badge) }))
 }
 
 export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
-  const reading = await rows<{ id: Id, place: number | null }>(db, sql`
+  const booksInProgress = await rows<{ id: Id, place: number | null }>(db, sql`
     select user_books.id, home_books.place from user_books
       left join home_books on home_books.user_book_id = user_books.id
     where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
-  const chosen = reading.filter(book => book.place !== null).sort((a, b) => Number(a.place) - Number(b.place))
-  return { automatic: reading[0]?.id ?? null, chosen: chosen.map(book => book.id) }
+  const chosenBooks = booksInProgress.filter(book => book.place !== null)
+    .sort((a, b) => Number(a.place) - Number(b.place))
+  return { automatic: booksInProgress[0]?.id ?? null, chosen: chosenBooks.map(book => book.id) }
 }
 
 export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeBooks> {
   return libraryTransaction(db, reader, async tx => {
-    const reading = await tx.select({ id: userBooks.id }).from(userBooks)
+    const booksInProgress = await tx.select({ id: userBooks.id }).from(userBooks)
       .where(sql`user_books.user_id = ${reader} and user_books.status = 'reading'`)
-    if (chosen.some(id => !reading.some(book => book.id === id))) throw new ApiError('invalid_body', 'chosen')
+    const isInProgress = (id: Id) => booksInProgress.some(book => book.id === id)
+    if (!chosen.every(isInProgress)) throw new ApiError('invalid_body', 'chosen')
     await tx.delete(homeBooks).where(eq(homeBooks.userId, reader))
     if (chosen.length) {
       await tx.insert(homeBooks).values(chosen.map((userBookId, place) => ({ userId: reader, place, userBookId })))

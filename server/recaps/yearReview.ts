@@ -46,20 +46,21 @@ function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
 
 /** Up to five books whose covers are shown for the year, those with an image first. Rereads count once. */
 async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+  const latestReadingOfEachWork = sql`
+    select distinct on (work_id) id from user_books where ${finishedConditions({ reader }, limitToYear({}, year))}
+    order by work_id, finished_on desc, id`
   const books = await queryJsonList<BookBrief>(db, sql`
-    select ${bookBrief} as record from ${userBooksWithJoins(reader)} where user_books.id in (
-      select distinct on (work_id) id from user_books where ${finishedConditions({ reader }, limitToYear({}, year))}
-      order by work_id, finished_on desc, id)
+    select ${bookBrief} as record from ${userBooksWithJoins(reader)} where user_books.id in (${latestReadingOfEachWork})
     order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
   return books.parse()
 }
 
 async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string): Promise<YearReview['badges']> {
+  const yearEarned = sql`extract(year from earned_at at time zone ${timeZone})`
   const levels = await rows<{ key: string, shareable: boolean }>(db, sql`
     select key, ${mayBeShared()} as shareable
     from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
-    where badge_levels.user_id = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
-      and not from_import
+    where badge_levels.user_id = ${reader} and ${yearEarned} = ${year} and not from_import
     order by earned_at desc, key`)
   return levels.map(({ key, shareable }) => ({ ...earnedBadge(key), shareable }))
 }

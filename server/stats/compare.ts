@@ -13,45 +13,48 @@ import { personRecord } from '../records/personRecord'
 import { isFriend, seesProgress, seesShelf } from '../visibility'
 import { average } from './periods'
 
+/** One side of a comparison: the record for the response, and the books that it summarises. */
 interface Side {
-  side: CompareSide
+  record: CompareSide
   books: FinishedBook[]
 }
 
 /** Compares a year of the reader with another year, a period, a friend's year or the books put on the TBR that year. */
 export async function compare(db: Db, reader: Id, { a, b, today, ...filter }: Comparison): Promise<StatsComparison> {
-  const sides = await loadSides(db, reader, a, b, filter)
-  const genres = compareGenres(...sides)
-  const hasCurrentYear = sides.some(({ side }) => side.year === Number(today.slice(0, 4)))
+  const [left, right] = await loadSides(db, reader, a, b, filter)
+  const genres = compareGenres(left, right)
+  const currentYear = Number(today.slice(0, 4))
+  const currentMonth = Number(today.slice(5, 7))
+  const hasCurrentYear = [left, right].some(({ record }) => record.year === currentYear)
   return {
-    a: sides[0].side,
-    b: sides[1].side,
+    a: left.record,
+    b: right.record,
     genres,
     biggest: biggestDifference(genres),
-    runningMonth: hasCurrentYear ? Number(today.slice(5, 7)) : null,
+    runningMonth: hasCurrentYear ? currentMonth : null,
   }
 }
 
 async function loadSides(
-  db: Db, reader: Id, a: Comparison['a'], b: Comparison['b'], filter: FigureFilter,
+  db: Db, reader: Id, ownYear: Comparison['a'], other: Comparison['b'], filter: FigureFilter,
 ): Promise<[Side, Side]> {
-  const year = b.kind === 'tbr' ? b.value : a.value
-  const ownYear = await yearSide(db, { reader }, year, filter)
-  switch (b.kind) {
-    case 'tbr': return [await tbrSide(db, reader, year, filter), withKind(ownYear, 'read')]
-    case 'friend': return [ownYear, await friendSide(db, reader, b.value, year, filter)]
-    case 'period': return [ownYear, await periodSide(db, reader, b.value, filter)]
-    case 'year': return [ownYear, await yearSide(db, { reader }, b.value, filter)]
+  if (other.kind === 'tbr') {
+    const { record, books } = await yearSide(db, { reader }, other.value, filter)
+    return [await tbrSide(db, reader, other.value, filter), { record: { ...record, kind: 'read' }, books }]
+  }
+  const ownSide = await yearSide(db, { reader }, ownYear.value, filter)
+  switch (other.kind) {
+    case 'year': return [ownSide, await yearSide(db, { reader }, other.value, filter)]
+    case 'period': return [ownSide, await periodSide(db, reader, other.value, filter)]
+    case 'friend': return [ownSide, await friendSide(db, reader, other.value, ownYear.value, filter)]
   }
 }
-
-const withKind = ({ side, books }: Side, kind: CompareSide['kind']): Side => ({ side: { ...side, kind }, books })
 
 async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promise<Side> {
   const books = await finishedBooks(db, scope, filter)
   return {
     books,
-    side: {
+    record: {
       kind: 'year', year: null, from: null, to: null, user: null, perMonth: null,
       totals: {
         books: books.length,
@@ -64,15 +67,15 @@ async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promi
 }
 
 async function yearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
-  const { side, books } = await loadSide(db, scope, limitToYear(filter, year))
-  return { side: { ...side, year, perMonth: perMonth(books) }, books }
+  const { record, books } = await loadSide(db, scope, limitToYear(filter, year))
+  return { record: { ...record, year, perMonth: perMonth(books) }, books }
 }
 
 async function periodSide(
   db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter,
 ): Promise<Side> {
-  const { side, books } = await loadSide(db, { reader }, limitToPeriod(filter, period.from, period.to))
-  return { side: { ...side, kind: 'period', ...period }, books }
+  const { record, books } = await loadSide(db, { reader }, limitToPeriod(filter, period.from, period.to))
+  return { record: { ...record, kind: 'period', ...period }, books }
 }
 
 /** The year of a friend, with only what friends may see. Throws `not_found` for anybody who isn't a friend. */
@@ -81,9 +84,9 @@ async function friendSide(db: Db, reader: Id, username: string, year: number, fi
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
-  const { side, books } = await yearSide(db, { reader: friend.user.id, viewer: reader }, year, filter)
-  const totals = friend.showsHours ? side.totals : { ...side.totals, hours: null }
-  return { side: { ...side, kind: 'friend', user: friend.user, totals }, books }
+  const { record, books } = await yearSide(db, { reader: friend.user.id, viewer: reader }, year, filter)
+  const totals = friend.showsHours ? record.totals : { ...record.totals, hours: null }
+  return { record: { ...record, kind: 'friend', user: friend.user, totals }, books }
 }
 
 /** The books that the reader put on the TBR in a year, whatever their status is now. */
@@ -91,7 +94,7 @@ async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): 
   const books = await tbrBooks(db, reader, limitToYear(filter, year))
   return {
     books,
-    side: {
+    record: {
       kind: 'tbr', year, from: null, to: null, user: null, perMonth: null,
       totals: { books: books.length, pages: sumOfPages(books), hours: null, avgRating: null },
     },
@@ -101,11 +104,12 @@ async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): 
 /** The genres of both sides, sorted by the larger of their two shares. */
 function compareGenres(a: Side, b: Side): GenreComparison[] {
   const percentByGenre = ({ books }: Side) => new Map(genreShares(books).map(share => [share.key, share.percent]))
-  const [percentsA, percentsB] = [percentByGenre(a), percentByGenre(b)]
+  const [percentsOfA, percentsOfB] = [percentByGenre(a), percentByGenre(b)]
+  const largerShare = (genre: GenreComparison) => Math.max(genre.a, genre.b)
   return genreOrder
-    .map(genre => ({ genre, a: percentsA.get(genre) ?? 0, b: percentsB.get(genre) ?? 0 }))
-    .filter(({ genre }) => percentsA.has(genre) || percentsB.has(genre))
-    .sort((one, other) => Math.max(other.a, other.b) - Math.max(one.a, one.b))
+    .filter(genre => percentsOfA.has(genre) || percentsOfB.has(genre))
+    .map(genre => ({ genre, a: percentsOfA.get(genre) ?? 0, b: percentsOfB.get(genre) ?? 0 }))
+    .sort((one, other) => largerShare(other) - largerShare(one))
 }
 
 function biggestDifference(genres: readonly GenreComparison[]): GenreComparison | null {

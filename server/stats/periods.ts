@@ -24,7 +24,8 @@ export async function monthStats(
   const books = await finishedBooks(db, { reader }, period)
   const days = await minutesByDay(db, { reader }, period)
   const minutes = sumOfMinutes(days)
-  const weeks = mondaysBetween(firstDay, lastDay < today ? lastDay : today).map(monday => ({
+  const lastDaySoFar = lastDay < today ? lastDay : today
+  const weeks = mondaysBetween(firstDay, lastDaySoFar).map(monday => ({
     week: weekNumber(monday),
     minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
   }))
@@ -34,18 +35,24 @@ export async function monthStats(
     fastest: await loadBookBrief(db, reader, fastest(books)),
     books: await loadBookBriefs(db, reader, books.map(book => book.id)),
     weeks,
-    avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
+    avgHoursPerWeek: weeks.length ? hoursWithOneDecimal(minutes / weeks.length) : 0,
     ...await monthStreak(db, reader, month, today),
     hasPrev: await hasReadBefore(db, reader, firstDay),
     hasNext: month < today.slice(0, 7),
   }
 }
 
+function hoursWithOneDecimal(minutes: number): number {
+  const minutesPerTenthOfHour = 6
+  return Math.round(minutes / minutesPerTenthOfHour) / 10
+}
+
 /** The Mondays of all weeks that overlap a period. */
 function mondaysBetween(from: Day, to: Day): Day[] {
-  const weeks: Day[] = []
-  for (let monday = mondayOf(from); from <= to && monday <= to; monday = addDays(monday, 7)) weeks.push(monday)
-  return weeks
+  if (from > to) return []
+  const mondays: Day[] = []
+  for (let monday = mondayOf(from); monday <= to; monday = addDays(monday, 7)) mondays.push(monday)
+  return mondays
 }
 
 /** The current streak, or for a past month the longest one within it. */
@@ -55,18 +62,22 @@ async function monthStreak(
   const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
     select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
   const days = await loadReadingDays(db, reader)
-  const streak = month < today.slice(0, 7)
+  const isPastMonth = month < today.slice(0, 7)
+  const streak = isPastMonth
     ? days.longestStreakOfKind(streakKind, `${month}-01`, `${month}-${daysInMonth(month)}`)
     : days.streakOfKind(streakKind, today)
   return { streak, streakKind }
 }
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
-  const result = await firstRow<{ any: boolean }>(db, sql`
-    select exists (select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReadingActivity})
-      or exists (select from user_books where user_books.user_id = ${reader} and user_books.status = 'read'
-        and user_books.finished_on < ${day}) as any`)
-  return result?.any ?? false
+  const hasReadingLog = sql`exists (
+    select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReadingActivity})`
+  const hasFinishedBook = sql`exists (
+    select from user_books
+    where user_books.user_id = ${reader} and user_books.status = 'read' and user_books.finished_on < ${day})`
+  const result = await firstRow<{ hasRead: boolean }>(db, sql`
+    select ${hasReadingLog} or ${hasFinishedBook} as "hasRead"`)
+  return result?.hasRead ?? false
 }
 
 export async function yearStats(
@@ -94,7 +105,6 @@ function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
 export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
   const books = await finishedBooks(db, { reader }, filter)
   const ratings = books.flatMap(book => book.rating ?? [])
-  const countByStars = countBy(ratings, Math.ceil)
   const thickestBook = thickest(books)
   const thinnestBook = thinnest(books)
   return {
@@ -102,7 +112,7 @@ export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Pr
       ...totals(books, await minutesRead(db, { reader }, filter)), rated: ratings.length, avgRating: average(ratings),
     },
     perYear: perYear(books),
-    ratings: ratings.length ? [1, 2, 3, 4, 5].map(stars => ({ stars, books: countByStars.get(stars) ?? 0 })) : [],
+    ratings: ratings.length ? countByStars(ratings) : [],
     topAuthor: topAuthor(books),
     sharedAuthor: topAuthor(books.filter(book => book.shareable)),
     thickest: await loadBookBrief(db, reader, thickestBook),
@@ -110,17 +120,25 @@ export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Pr
   }
 }
 
+/** Half stars are rounded up. */
+function countByStars(ratings: readonly number[]): AllTimeStats['ratings'] {
+  const counts = countBy(ratings, Math.ceil)
+  return [1, 2, 3, 4, 5].map(stars => ({ stars, books: counts.get(stars) ?? 0 }))
+}
+
 /** The average with one decimal, or null without ratings. */
 export function average(ratings: readonly number[]): number | null {
-  return ratings.length ? Math.round(10 * ratings.reduce((sum, rating) => sum + rating, 0) / ratings.length) / 10 : null
+  if (!ratings.length) return null
+  const sum = ratings.reduce((total, rating) => total + rating, 0)
+  return Math.round(10 * sum / ratings.length) / 10
 }
 
 /** The number of books in each year from the first finish to the last, including years without any. */
 function perYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
-  const years = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
-  const counts = countBy(years, year => year)
+  const finishYears = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
+  const counts = countBy(finishYears, year => year)
   // The books are sorted by finish date, latest first.
-  const [lastYear, firstYear] = [years[0], years.at(-1)]
+  const [lastYear, firstYear] = [finishYears[0], finishYears.at(-1)]
   if (lastYear === undefined || firstYear === undefined) return []
   return Array.from({ length: lastYear - firstYear + 1 }, (_, index) => {
     const year = firstYear + index

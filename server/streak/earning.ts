@@ -38,9 +38,9 @@ export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Par
  * time zone is known, so their first evening may still be the day before `today`.
  */
 async function firstDayToChange(tx: Db, reader: Id, today: Day): Promise<Day> {
-  const rule = await firstRow<{ day: Day | null }>(tx, sql`
+  const firstRuleBeforeReading = await firstRow<{ day: Day | null }>(tx, sql`
     select min(day)::text as day from day_rules where day_rules.user_id = ${reader}
       and not exists (select from reading_log where reading_log.user_id = ${reader})
       and not exists (select from stamps where stamps.user_id = ${reader})`)
-  return rule?.day ?? today
+  return firstRuleBeforeReading?.day ?? today
 }

@@ -36,15 +36,15 @@ export const hasReadingActivity = sql`(reading_log.seconds > 0 or reading_log.pr
 
 /** The days of a period on which the reader read, or for which they chose a book. */
 export function daySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<DaySummary[]> {
-  const readingOfBooks = sql`
+  const readingByDayAndBook = sql`
     select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
       max(created_at) as latest
     from reading_log where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReadingActivity}
     group by day, user_book_id`
-  const readingOfDays = sql`
+  const readingByDay = sql`
     select day, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
       (array_agg(user_book_id order by seconds desc, pages desc, latest desc))[1] as most_read
-    from (${readingOfBooks}) books group by day`
+    from (${readingByDayAndBook}) books group by day`
   const chosenBooks = sql`
     select day, user_book_id as chosen from day_books
     where day_books.user_id = ${reader} and day between ${from} and ${to}`
@@ -52,7 +52,7 @@ export function daySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<Da
     select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,
       coalesce(read.pages, 0)::int as pages, coalesce(read.progressed, false) as progressed,
       user_books.id as "userBookId", case when works.id is not null then ${mainGenre} end as genre
-    from (${readingOfDays}) read full join (${chosenBooks}) choices using (day)
+    from (${readingByDay}) read full join (${chosenBooks}) choices using (day)
     left join user_books on user_books.id = coalesce(chosen, most_read)
     left join works on works.id = user_books.work_id
     order by day`)
