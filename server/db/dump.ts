@@ -50,28 +50,32 @@ export async function writeDump({ db }: Database, file: string) {
 }
 
 async function* dumpLines(tx: Db): AsyncGenerator<string> {
-  const heading = (content: Heading) => `${JSON.stringify(content)}\n`
+  const headingLine = (heading: Heading) => `${JSON.stringify(heading)}\n`
   const migrations = [...await loadAppliedScripts(tx)].filter(([name]) => name.startsWith('migrations/'))
   if (!migrations.length) throw new Error('This database holds nothing yet.')
-  yield heading({ migrations: Object.fromEntries(migrations) })
+  yield headingLine({ migrations: Object.fromEntries(migrations) })
 
   for (const { table, columns } of await loadTables(tx)) {
-    yield heading({ table, columns })
-    const values = sql.join(columns.map(column => sql`${sql.identifier(column)}::text`), sql`, `)
-    await tx.execute(sql`
-      declare dumped cursor for select to_json(array[${values}])::text as line from ${sql.identifier(table)}`)
-    for (;;) {
-      const batch = await rows<{ line: string }>(tx, sql`fetch ${sql.raw(`${batchSize}`)} from dumped`)
-      if (!batch.length) break
-      yield batch.map(({ line }) => `${line}\n`).join('')
-    }
-    await tx.execute(sql`close dumped`)
+    yield headingLine({ table, columns })
+    yield* rowLines(tx, { table, columns })
   }
 
   const sequences = await rows<{ sequence: string, value: string }>(tx, sql`
     select quote_ident(sequencename) as sequence, last_value::text as value from pg_sequences
     where schemaname = current_schema() and last_value is not null`)
-  yield sequences.map(heading).join('')
+  yield sequences.map(headingLine).join('')
+}
+
+async function* rowLines(tx: Db, { table, columns }: TableHeading): AsyncGenerator<string> {
+  const values = sql.join(columns.map(column => sql`${sql.identifier(column)}::text`), sql`, `)
+  await tx.execute(sql`
+    declare dumped cursor for select to_json(array[${values}])::text as line from ${sql.identifier(table)}`)
+  for (;;) {
+    const batch = await rows<{ line: string }>(tx, sql`fetch ${sql.raw(`${batchSize}`)} from dumped`)
+    if (!batch.length) break
+    yield batch.map(({ line }) => `${line}\n`).join('')
+  }
+  await tx.execute(sql`close dumped`)
 }
 
 const loadTables = (db: Db) => rows<TableHeading>(db, sql`
@@ -83,12 +87,13 @@ const loadTables = (db: Db) => rows<TableHeading>(db, sql`
 
 /** Whether a file is a complete dump. */
 export async function isDump(file: string): Promise<boolean> {
-  let start = ''
-  const read = async (text: AsyncIterable<Buffer>) => {
-    for await (const chunk of text) start ||= chunk.toString('latin1', 0, 20)
+  let firstCharacters = ''
+  // The whole file is read, since an incomplete one only fails at its end.
+  const readToEnd = async (text: AsyncIterable<Buffer>) => {
+    for await (const chunk of text) firstCharacters ||= chunk.toString('latin1', 0, 20)
   }
-  await pipeline(createReadStream(file), createGunzip(), read).catch(() => { start = '' })
-  return start.startsWith('{"migrations":')
+  await pipeline(createReadStream(file), createGunzip(), readToEnd).catch(() => { firstCharacters = '' })
+  return firstCharacters.startsWith('{"migrations":')
 }
 
 /** Restores a dump into an empty database and migrates it. */
@@ -96,33 +101,34 @@ export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
     if ((await loadTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
     await useStandardFormats(tx)
-    let fillError: unknown
-    const fill = (text: AsyncIterable<Buffer>) => fillTables(tx, linesOf(text)).catch(error => {
-      fillError = error
+    let databaseError: unknown
+    const fillFrom = (text: AsyncIterable<Buffer>) => fillTables(tx, linesOf(text)).catch(error => {
+      databaseError = error
       throw error
     })
     // Node.js 20 only reports that the pipeline was aborted, so throw the original error.
-    await pipeline(createReadStream(file), createGunzip(), fill).catch(error => { throw fillError ?? error })
+    await pipeline(createReadStream(file), createGunzip(), fillFrom).catch(error => { throw databaseError ?? error })
   })
   await migrate(database)
 }
 
 async function fillTables(tx: Db, lines: AsyncIterable<string>) {
   let restoreForeignKeys = async () => {}
-  let insert = async (_rows: string[]) => {}
-  let pendingLines: string[] = []
-  const insertPending = async () => {
-    if (pendingLines.length) await insert(pendingLines)
-    pendingLines = []
+  let insertRows = async (_rows: string[]) => {}
+  let pendingRows: string[] = []
+  const insertPendingRows = async () => {
+    if (pendingRows.length) await insertRows(pendingRows)
+    pendingRows = []
   }
 
   for await (const line of lines) {
-    if (line.startsWith('[')) {
-      pendingLines.push(line)
-      if (pendingLines.length === batchSize) await insertPending()
+    const isRow = line.startsWith('[')
+    if (isRow) {
+      pendingRows.push(line)
+      if (pendingRows.length === batchSize) await insertPendingRows()
       continue
     }
-    await insertPending()
+    await insertPendingRows()
     const heading = JSON.parse(line) as Heading
     if ('migrations' in heading) {
       await makeTables(tx, new Map(Object.entries(heading.migrations)))
@@ -130,26 +136,29 @@ async function fillTables(tx: Db, lines: AsyncIterable<string>) {
     } else if ('table' in heading) {
       // A migration may have inserted rows.
       await tx.execute(sql`delete from ${sql.identifier(heading.table)}`)
-      insert = await prepareInsert(tx, heading)
+      insertRows = await prepareInsert(tx, heading)
     } else {
       await tx.execute(sql`select setval(${heading.sequence}::regclass, ${heading.value}::bigint)`)
     }
   }
-  await insertPending()
+  await insertPendingRows()
   await restoreForeignKeys()
 }
 
+/** Returns a function that inserts rows of the dump into a table. Each row is a JSON array with all values as text. */
 async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
-  const types = new Map((await rows<{ name: string, type: string }>(tx, sql`
+  const columnTypes = await rows<{ name: string, type: string }>(tx, sql`
     select attname as name, format_type(atttypid, atttypmod) as type from pg_attribute
-    where attrelid = ${table}::regclass and attnum > 0`)).map(({ name, type }) => [name, type]))
+    where attrelid = ${table}::regclass and attnum > 0`)
+  const typeByColumn = new Map(columnTypes.map(({ name, type }) => [name, type]))
   const names = sql.join(columns.map(column => sql.identifier(column)), sql`, `)
   const values = sql.join(columns.map((column, index) =>
-    sql.raw(`(line ->> ${index})::${types.get(column)}`)), sql`, `)
-  return async (lines: string[]) => {
+    sql.raw(`(dumped_row ->> ${index})::${typeByColumn.get(column)}`)), sql`, `)
+  return async (dumpedRows: string[]) => {
+    const jsonRows = `[${dumpedRows.join()}]`
     await tx.execute(sql`
       insert into ${sql.identifier(table)} (${names})
-      select ${values} from jsonb_array_elements(${`[${lines.join()}]`}::jsonb) as line`)
+      select ${values} from jsonb_array_elements(${jsonRows}::jsonb) as dumped_row`)
   }
 }
 

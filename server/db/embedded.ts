@@ -43,35 +43,36 @@ export async function openEmbedded({ folder, copy }: EmbeddedOptions): Promise<E
 
 async function openFolder(folder: string): Promise<PGlite> {
   await prepareFolder(folder)
-  let damage = ''
+  // By default, the package passes -F, which turns off syncing to disk.
+  const defaultParams = PGlite.defaultStartParams.filter(param => param !== '-F')
+  let problem = ''
   try {
     const client = await PGlite.create({
       ...pgliteOptions,
       fs: new DurableFiles(folder),
-      // By default, the package passes -F, which turns off syncing to disk.
-      startParams: [...PGlite.defaultStartParams.filter(param => param !== '-F'), '-c', 'wal_sync_method=fsync',
-        '-c', 'max_wal_size=64MB'],
+      startParams: [...defaultParams, '-c', 'wal_sync_method=fsync', '-c', 'max_wal_size=64MB'],
       onStderr: line => {
-        if (/FATAL|PANIC/.test(line)) damage = line
+        if (/FATAL|PANIC/.test(line)) problem = line
         return false
       },
     })
-    damage = await findMissingFile(client)
-    if (!damage) return client
+    problem = await findMissingFile(client)
+    if (!problem) return client
     await client.close()
   } catch (error) {
     // The log usually has a more precise reason than the error.
-    damage ||= error instanceof Error ? error.message : ''
+    problem ||= error instanceof Error ? error.message : ''
   }
-  throw damagedDatabaseError(folder, damage)
+  throw damagedDatabaseError(folder, problem)
 }
 
 /** Finds missing files and empty indexes, since an incomplete copy of the folder can open and only fail later. */
 async function findMissingFile(client: PGlite): Promise<string> {
+  const hasFile = `relkind in ('r', 't', 'i', 'S') and relpersistence <> 't'`
+  const isEmptyIndex = `relkind = 'i' and size = 0`
   const { rows: [missing] } = await client.query<{ file: string }>(`
     select pg_relation_filepath(oid) as file from pg_class cross join pg_stat_file(pg_relation_filepath(oid), true)
-    where relkind in ('r', 't', 'i', 'S') and relpersistence <> 't' and (size is null or (relkind = 'i' and size = 0))
-    limit 1`)
+    where ${hasFile} and (size is null or (${isEmptyIndex})) limit 1`)
   return missing ? `${missing.file} is missing` : ''
 }
 

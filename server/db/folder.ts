@@ -5,6 +5,7 @@ import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { now } from '../clock'
 import { inheritFolderOwner, makeFolder } from '../fileOwner'
+import { limitConcurrency } from '../limitConcurrency'
 import { renewFolderLocks } from './lockFile'
 
 /** The major version in the package, which a test checks. It can't open the folders of other versions. */
@@ -15,25 +16,25 @@ export async function prepareFolder(folder: string) {
   await swapInRestoredFolder(folder)
   if (isEmpty(folder)) await createDatabase(folder)
   await requireSameVersion(folder)
-  await restrictToOwner(folder)
+  await makePrivateFolder(folder)
   // A killed server leaves this file behind. If it is empty, as after a power cut, PostgreSQL refuses to start.
   await rm(join(folder, 'postmaster.pid'), { force: true })
   // The folder may have been copied here just now, without being synced to disk.
-  await syncFiles(folder)
+  await syncFolderContents(folder)
 }
 
 const isEmpty = (folder: string) => !existsSync(folder) || !readdirSync(folder).length
 
 /** Creates the database in a temporary folder, since an incomplete one could never start, and then renames it. */
 async function createDatabase(folder: string) {
-  const unfinished = `${folder}-unfinished`
-  await rm(unfinished, { recursive: true, force: true })
-  await restrictToOwner(unfinished)
-  const client = await PGlite.create({ fs: new DurableFiles(unfinished) })
-  await client.close()
-  await syncFiles(unfinished)
-  await rename(unfinished, folder)
-  await syncPath(dirname(folder), true)
+  const temporaryFolder = `${folder}-unfinished`
+  await rm(temporaryFolder, { recursive: true, force: true })
+  await makePrivateFolder(temporaryFolder)
+  const newDatabase = await PGlite.create({ fs: new DurableFiles(temporaryFolder) })
+  await newDatabase.close()
+  await syncFolderContents(temporaryFolder)
+  await rename(temporaryFolder, folder)
+  await syncFolder(dirname(folder))
 }
 
 /** The folder of a completely restored database, until it replaces the current one. */
@@ -45,15 +46,16 @@ export const restoredFolder = (folder: string) => `${folder}-restored`
  */
 export async function swapInRestoredFolder(folder: string): Promise<string | null> {
   if (!existsSync(restoredFolder(folder))) return null
-  const replacedFolder = isEmpty(folder) ? null : `${folder}-until-${now().toISOString().slice(0, 19).replaceAll(':', '-')}`
+  const timestamp = now().toISOString().slice(0, 19).replaceAll(':', '-')
+  const replacedFolder = isEmpty(folder) ? null : `${folder}-until-${timestamp}`
   if (replacedFolder) await rename(folder, replacedFolder)
   await rename(restoredFolder(folder), folder)
-  await syncPath(dirname(folder), true)
+  await syncFolder(dirname(folder))
   return replacedFolder
 }
 
-/** Closes the folder to other users, since the package creates files that everybody can read and write. */
-async function restrictToOwner(folder: string) {
+/** Only the owner may open the folder, since the package creates files in it that everybody can read and write. */
+async function makePrivateFolder(folder: string) {
   makeFolder(folder)
   await chmod(folder, 0o700)
 }
@@ -117,17 +119,21 @@ interface NodeFiles {
 }
 
 /** Syncs 16 files at a time, which is much faster than one after another. */
-async function syncFiles(folder: string) {
+async function syncFolderContents(folder: string) {
+  const syncAtOnce = limitConcurrency(16)
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
-  await Promise.all(Array.from({ length: 16 }, async () => {
-    for (let entry = entries.pop(); entry; entry = entries.pop()) {
-      await syncPath(join(entry.parentPath, entry.name), entry.isDirectory())
-    }
-  }))
+  await Promise.all(entries.map(entry => syncAtOnce(async () => {
+    const path = join(entry.parentPath, entry.name)
+    await (entry.isDirectory() ? syncFolder(path) : syncPath(path, 'r+'))
+  })))
 }
 
-async function syncPath(path: string, isFolder: boolean) {
-  if (isFolder && process.platform === 'win32') return // Windows can't sync folders.
-  const file = await open(path, isFolder ? 'r' : 'r+')
+async function syncFolder(folder: string) {
+  if (process.platform === 'win32') return // Windows can't sync folders.
+  await syncPath(folder, 'r')
+}
+
+async function syncPath(path: string, openFlag: 'r' | 'r+') {
+  const file = await open(path, openFlag)
   await file.sync().finally(() => file.close())
 }

@@ -8,6 +8,9 @@ import { inheritFolderOwner } from '../fileOwner'
 const renewalMs = 1000
 const maxChecks = 15
 
+/** The wait after a takeover. If several servers take over at once, the last one wins, and the others notice it. */
+const takeoverMs = 3 * renewalMs
+
 const renewals: (() => void)[] = []
 
 /**
@@ -24,22 +27,29 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
     console.log(`Another Ruvo has used the folder ${folder}. Looking whether it still does...`)
     if (await isRenewed(file, existingLock)) return false
   }
+  if (!takeLock(file, owner, existingLock)) return false
+  if (isFromElsewhere) await wait(takeoverMs)
+  if (!isOwnedBy(file, owner)) return false
+
+  renewals.push(() => renewLock(folder, file, owner))
+  process.once('exit', () => { if (isOwnedBy(file, owner)) rmSync(file) })
+  setInterval(renewFolderLocks, renewalMs).unref()
+  return true
+}
+
+/** Creates or replaces the lock file. Returns false if another server has just created it. */
+function takeLock(file: string, owner: string, existingLock: string | null): boolean {
   try {
     writeLock(file, owner, existingLock === null ? 'wx' : 'w')
     inheritFolderOwner(file)
+    return true
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return false
     throw error
   }
-  // If several servers take over at once, the last one wins. An owner that was only suspended notices it in this time.
-  if (isFromElsewhere) await wait(3 * renewalMs)
-  if (!readLock(file)?.startsWith(owner)) return false
-
-  renewals.push(() => renewLock(folder, file, owner))
-  process.once('exit', () => { if (readLock(file)?.startsWith(owner)) rmSync(file) })
-  setInterval(renewFolderLocks, renewalMs).unref()
-  return true
 }
+
+const isOwnedBy = (file: string, owner: string) => readLock(file)?.startsWith(owner) ?? false
 
 function renewLock(folder: string, file: string, owner: string) {
   const lock = readLock(file)

@@ -66,12 +66,12 @@ export async function loadAppliedScripts(tx: Db): Promise<Map<string, string>> {
 
 /** Throws if this version doesn't have exactly the migrations that have run on the database. */
 function requireKnownMigrations(migrations: Script[], applied: Map<string, string>) {
-  const known = new Map(migrations.map(({ name, hash }) => [name, hash]))
+  const knownHashes = new Map(migrations.map(({ name, hash }) => [name, hash]))
   for (const [name, hash] of applied) {
-    if (!name.startsWith('migrations/') || known.get(name) === hash) continue
-    throw new Error(known.has(name)
-      ? `These data were made with another ${name}. Take back what has changed in that file, and add a new one.`
-      : 'These data come from a newer version of Ruvo. Start that one.')
+    const isMigration = name.startsWith('migrations/')
+    if (!isMigration || knownHashes.get(name) === hash) continue
+    if (!knownHashes.has(name)) throw new Error('These data come from a newer version of Ruvo. Start that one.')
+    throw new Error(`These data were made with another ${name}. Take back what has changed in that file, and add a new one.`)
   }
 }
 
@@ -80,15 +80,17 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
  */
 async function checkLocale(tx: Db) {
-  const cyrillicLetter = 'я'.charCodeAt(0)
-  const asciiDatabase = await firstRow<{ hasUsers: boolean }>(tx, sql`
-    select to_regclass('users') is not null as "hasUsers"
-    where chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else 32 end) !~ '[[:alnum:]]'`)
-  if (!asciiDatabase) return
+  const [cyrillicLetter, space] = ['я'.charCodeAt(0), ' '.charCodeAt(0)]
+  const database = await firstRow<{ knowsCyrillic: boolean, hasUsersTable: boolean }>(tx, sql`
+    select to_regclass('users') is not null as "hasUsersTable",
+      chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else ${space}::int end) ~ '[[:alnum:]]'
+        as "knowsCyrillic"`)
+  if (database?.knowsCyrillic) return
+
   const problem = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
   const createCommand = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
-  const isEmpty = !asciiDatabase.hasUsers || !await firstRow(tx, sql`select from users limit 1`)
-  if (isEmpty) throw new Error(`${problem}. Make another one: ${createCommand}`)
+  const hasReaders = database?.hasUsersTable && await firstRow(tx, sql`select from users limit 1`)
+  if (!hasReaders) throw new Error(`${problem}. Make another one: ${createCommand}`)
   console.error(`This database should be replaced: ${problem}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${createCommand}`)
 }
 

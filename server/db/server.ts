@@ -24,14 +24,14 @@ export async function openServer(url: string): Promise<Database> {
     return drizzle(client).transaction(...input).finally(() => client.release())
   }) as typeof db.transaction
 
-  const listeners: (() => Promise<void>)[] = []
+  const stopFunctions: (() => Promise<void>)[] = []
   return {
     db: db as unknown as Database['db'],
     listen: async (channel, onPayload, onGap) => {
-      listeners.push(await keepListening(url, channel, onPayload, onGap))
+      stopFunctions.push(await keepListening(url, channel, onPayload, onGap))
     },
     close: async () => {
-      await Promise.all(listeners.map(stop => stop()))
+      await Promise.all(stopFunctions.map(stopListening => stopListening()))
       await pool.end()
     },
   }
@@ -58,8 +58,8 @@ function retryDeadlocks<Input extends unknown[], T>(runQuery: (...input: Input) 
 /** Listens to a channel on a separate connection, and reconnects when it breaks. */
 async function keepListening(url: string, channel: string, onPayload: (payload: string) => void, onGap: () => void) {
   let client: pg.Client | null = null
-  let retry: NodeJS.Timeout | undefined
-  let stopped = false
+  let reconnectTimer: NodeJS.Timeout | undefined
+  let isStopped = false
 
   async function connect() {
     const newClient = new pg.Client({ connectionString: url, keepAlive: true })
@@ -72,15 +72,15 @@ async function keepListening(url: string, channel: string, onPayload: (payload: 
   }
 
   function reconnect() {
-    if (stopped) return
-    clearTimeout(retry)
-    retry = setTimeout(() => connect().then(onGap, reconnect), 1000)
+    if (isStopped) return
+    clearTimeout(reconnectTimer)
+    reconnectTimer = setTimeout(() => connect().then(onGap, reconnect), 1000)
   }
 
   await connect()
   return async () => {
-    stopped = true
-    clearTimeout(retry)
+    isStopped = true
+    clearTimeout(reconnectTimer)
     await client?.end()
   }
 }

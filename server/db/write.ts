@@ -1,5 +1,5 @@
 import { eq, getTableColumns, is, SQL, sql } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Id } from '@contract/records'
 import { readerSettings } from './schema'
 import type { Db } from './index'
@@ -23,16 +23,22 @@ export function hasValues(change: object): boolean {
  */
 export async function insertMany<Table extends PgTable>(db: Db, table: Table, rows: Table['$inferInsert'][]) {
   if (!rows.length) return
+  const valueOf = (row: Table['$inferInsert'], key: string): unknown => row[key as keyof typeof row]
+  // The database fills in the defaults of all other columns.
   const columns = Object.entries(getTableColumns(table))
-    .filter(([key, column]) => column.defaultFn ?? rows.some(row => row[key as keyof typeof row] !== undefined))
+    .filter(([key, column]) => column.defaultFn ?? rows.some(row => valueOf(row, key) !== undefined))
   const records = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {
-    const value: unknown = row[key as keyof typeof row]
-    const defaultValue: unknown = column.defaultFn?.() ?? (is(column.default, SQL) ? null : column.default)
-    return [column.name, value === undefined ? defaultValue : value]
+    const value = valueOf(row, key)
+    return [column.name, value === undefined ? defaultOf(column) : value]
   })))
   const names = sql.join(columns.map(([, column]) => sql.identifier(column.name)), sql`, `)
   await db.execute(sql`
     insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json)`)
+}
+
+function defaultOf(column: PgColumn): unknown {
+  const isCalculatedByDatabase = is(column.default, SQL)
+  return column.defaultFn?.() ?? (isCalculatedByDatabase ? null : column.default)
 }
 
 /** Updates thousands of rows with one statement, by their ids. All rows must have the same columns as the first. */
@@ -44,8 +50,8 @@ export async function updateMany<Table extends PgTable>(
   const columns = Object.entries(getTableColumns(table)).filter(([key]) => key in first)
   const records = rows.map(row =>
     Object.fromEntries(columns.map(([key, column]) => [column.name, row[key as keyof typeof row]])))
-  const names = columns.map(([, column]) => sql.identifier(column.name))
+  const assignments = columns.map(([, column]) => sql.identifier(column.name)).map(name => sql`${name} = change.${name}`)
   await db.execute(sql`
-    update ${table} set ${sql.join(names.map(name => sql`${name} = change.${name}`), sql`, `)}
+    update ${table} set ${sql.join(assignments, sql`, `)}
     from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json) as change where ${table}.id = change.id`)
 }
