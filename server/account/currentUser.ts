@@ -55,8 +55,9 @@ const emptyToNull = (text: string | undefined) => text === '' ? null : text
 
 export async function changeProfile(db: Db, { id }: Reader, change: ProfileChange): Promise<JsonText<CurrentUser>> {
   const { bio, instagram, goodreads, ...names } = change
-  const links = { instagram: emptyToNull(instagram), goodreads: emptyToNull(goodreads) }
-  const columns = { ...names, bio: emptyToNull(bio), ...links }
+  const columns = {
+    ...names, bio: emptyToNull(bio), instagram: emptyToNull(instagram), goodreads: emptyToNull(goodreads),
+  }
   if (hasValues(columns)) {
     await translateNameConflicts(() => db.transaction(async tx => {
       await tx.update(users).set(columns).where(eq(users.id, id))
@@ -78,9 +79,9 @@ export async function translateNameConflicts<T>(save: () => Promise<T>): Promise
 }
 
 export async function changeSettings(db: Db, reader: Reader, change: SettingsChange): Promise<JsonText<UserSettings>> {
-  const { dailyGoalMinutes, ...others } = change
+  const { dailyGoalMinutes, ...otherSettings } = change
   return db.transaction(async tx => {
-    await writeSettings(tx, reader.id, others)
+    await writeSettings(tx, reader.id, otherSettings)
     if (dailyGoalMinutes !== undefined) {
       const today = todayIn(reader.timeZone)
       await changeDayRules(tx, reader.id, today, { dailyGoalMinutes })

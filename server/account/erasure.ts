@@ -59,11 +59,11 @@ async function rememberFellowReader(tx: Db, userId: Id) {
  * that all members have left stays as long as one of them has an account, since they keep what they read and wrote.
  */
 async function deleteEmptyClubsAndReads(tx: Db) {
-  await tx.execute(sql`
-    delete from clubs where not exists (select from club_members where club_id = clubs.id and status = 'joined')
-      and not exists (
-        select from group_reads join read_members on read_id = group_reads.id
-        where group_reads.club_id = clubs.id and status <> 'invited')`)
-  await tx.execute(sql`
-    delete from group_reads where club_id is null and not exists (select from read_members where read_id = group_reads.id)`)
+  const hasClubMember = sql`exists (select from club_members where club_id = clubs.id and status = 'joined')`
+  const hasReaderOfItsBooks = sql`exists (
+    select from group_reads join read_members on read_id = group_reads.id
+    where group_reads.club_id = clubs.id and status <> 'invited')`
+  const hasReadMember = sql`exists (select from read_members where read_id = group_reads.id)`
+  await tx.execute(sql`delete from clubs where not ${hasClubMember} and not ${hasReaderOfItsBooks}`)
+  await tx.execute(sql`delete from group_reads where club_id is null and not ${hasReadMember}`)
 }

@@ -28,8 +28,8 @@ export function endLoginSession(db: Db, userId: Id, sessionId: Id): Promise<void
 
 /** Ends all sessions of an account except one. Without `exceptSessionId`, ends them all. */
 export function endLoginSessions(tx: Db, userId: Id, exceptSessionId?: Id): Promise<void> {
-  const isOther = exceptSessionId ? ne(sessions.id, exceptSessionId) : undefined
-  return endMatchingSessions(tx, and(eq(sessions.userId, userId), isOther))
+  const isEnded = exceptSessionId ? ne(sessions.id, exceptSessionId) : undefined
+  return endMatchingSessions(tx, and(eq(sessions.userId, userId), isEnded))
 }
 
 /** Deletes expired sessions, since their labels reveal which devices a reader has used. */

@@ -35,15 +35,17 @@ export async function confirmPasswordReset(
   services: Services, { reader, address }: Requester, token: string, password: string,
 ) {
   const { db } = services
-  const isValid = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(linkLifetimeMs)))
-  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isValid)
+  const isUnexpired = gt(passwordResets.createdAt, ago(linkLifetimeMs))
+  const isThisReset = and(eq(passwordResets.tokenHash, hashToken(token)), isUnexpired)
+  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isThisReset)
   if (!reset) throw new ApiError('invalid_token', 'token')
 
   const hash = await hashPassword(password)
   await db.transaction(async tx => {
     // If two requests use the same link at once, the second one fails here.
-    const deletedResets = await tx.delete(passwordResets).where(isValid).returning({ userId: passwordResets.userId })
-    if (!deletedResets.length) throw new ApiError('invalid_token', 'token')
+    const [deletedReset] = await tx.delete(passwordResets).where(isThisReset)
+      .returning({ userId: passwordResets.userId })
+    if (!deletedReset) throw new ApiError('invalid_token', 'token')
     await setPassword(tx, reset.userId, hash, reader?.sessionId)
   })
   await resetWrongPasswordCounts(services, reset.userId, address)

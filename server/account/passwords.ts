@@ -19,8 +19,9 @@ const limitHashing = limitConcurrency(2)
 
 /** Computes a key in a worker thread, so that other requests don't have to wait. */
 function deriveKey(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
+  const memoryLimit = 256 * (N + p) * r + 4096
   return limitHashing(() => new Promise<Buffer>((resolve, reject) => {
-    scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {
+    scrypt(password, salt, keyLength, { N, r, p, maxmem: memoryLimit }, (error, key) => {
       if (error) reject(error)
       else resolve(key)
     })
@@ -62,19 +63,20 @@ const wrongPasswordCounters = (account: string, address: string) => [
 export async function checkPassword(services: Services, { password, hash, account, address, errorCode }: Attempt) {
   const counters = wrongPasswordCounters(account, address)
   // Stop at the first exceeded limit, so that a blocked address doesn't use up the limit of the account.
-  for (const [limit, key] of counters) {
-    if (!await consumeRateLimit(services, limit, key)) throw new ApiError('too_many_attempts')
+  for (const [limit, caller] of counters) {
+    const isAllowed = await consumeRateLimit(services, limit, caller)
+    if (!isAllowed) throw new ApiError('too_many_attempts')
   }
   if (!await matchesHash(password, hash)) throw new ApiError(errorCode)
-  for (const [limit, key] of counters) await refundCalls(services, limit, key)
+  for (const [limit, caller] of counters) await refundCalls(services, limit, caller)
 }
 
 /** Forgets wrong passwords for an account after a reset. Those from this address for other accounts still count. */
 export async function resetWrongPasswordCounts(services: Services, account: Id, address: string) {
-  const [byAddress, byAccountAndNetwork, byAccount] = wrongPasswordCounters(account, address)
-  const wrongPasswords = await resetRateLimit(services, ...byAccountAndNetwork)
-  await refundCalls(services, ...byAddress, wrongPasswords)
-  await resetRateLimit(services, ...byAccount)
+  const [addressCounter, accountAndNetworkCounter, accountCounter] = wrongPasswordCounters(account, address)
+  const wrongPasswords = await resetRateLimit(services, ...accountAndNetworkCounter)
+  await refundCalls(services, ...addressCounter, wrongPasswords)
+  await resetRateLimit(services, ...accountCounter)
 }
 
 /** Checks the password that a signed-in reader has to repeat before a sensitive change. */

@@ -29,8 +29,9 @@ type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayNa
 export async function addAccount(tx: Db, account: Account): Promise<string> {
   const [user] = await tx.insert(users).values(account).returning({ id: users.id })
   const userId = requireFound(user).id
-  const [settings] = await tx.insert(readerSettings).values({ userId }).returning()
-  await tx.insert(dayRules).values({ ...requireFound(settings), day: beforeAllDays })
+  const [defaultSettings] = await tx.insert(readerSettings).values({ userId }).returning()
+  const { threshold, dailyGoalMinutes, freezes } = requireFound(defaultSettings)
+  await tx.insert(dayRules).values({ userId, day: beforeAllDays, threshold, dailyGoalMinutes, freezes })
   return userId
 }
 
@@ -39,8 +40,10 @@ const beforeAllDays = '0001-01-01'
 export async function signIn(
   services: Services, { http, address }: Requester, { login, password }: SignIn,
 ): Promise<SignedIn> {
-  const { id, passwordHash, blockedAt, erasureAt } = users
-  const [user] = await services.db.select({ id, passwordHash, blockedAt, erasureAt }).from(users)
+  const columns = {
+    id: users.id, passwordHash: users.passwordHash, blockedAt: users.blockedAt, erasureAt: users.erasureAt,
+  }
+  const [user] = await services.db.select(columns).from(users)
     .where(or(eq(users.email, login), eq(users.username, login)))
   await checkPassword(services, {
     password, hash: user?.passwordHash, account: user?.id ?? login, address, errorCode: 'invalid_credentials',
@@ -50,8 +53,8 @@ export async function signIn(
   if (user.erasureAt) await restoreAccount(services.db, user.id)
   return services.db.transaction(async tx => {
     // A password change ends all sessions. If it happened since the check, don't start one with the old password.
-    const [unchangedUser] = await tx.select({ id }).from(users)
-      .where(and(eq(id, user.id), eq(passwordHash, user.passwordHash))).for('share')
+    const hasSamePassword = and(eq(users.id, user.id), eq(users.passwordHash, user.passwordHash))
+    const [unchangedUser] = await tx.select({ id: users.id }).from(users).where(hasSamePassword).for('share')
     if (!unchangedUser) throw new ApiError('invalid_credentials')
     return startSession({ ...services, db: tx }, http, user.id)
   })

@@ -31,15 +31,16 @@ export interface BadgeTrigger {
  * affect badges, in the same transaction. Only the badges that the trigger can affect are checked.
  */
 export async function awardBadges(tx: Db, reader: Id, trigger: BadgeTrigger): Promise<EarnedBadge[]> {
-  const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
-  const reachedKeys = await newlyReachedKeys(tx, reader, new Set(levels.map(({ key }) => key)), trigger)
-  if (!reachedKeys.length) return []
+  const earnedLevels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
+  const newKeys = await newlyReachedKeys(tx, reader, new Set(earnedLevels.map(({ key }) => key)), trigger)
+  if (!newKeys.length) return []
   const { sessionId, fromImport } = trigger
-  const origin = { sessionId, fromImport, fromPrivate: await isPrivateChange(tx, trigger) }
-  const added = await tx.insert(badgeLevels)
-    .values(reachedKeys.map(key => ({ userId: reader, key, family: earnedBadge(key).family, ...origin })))
-    .onConflictDoNothing().returning({ key: badgeLevels.key })
-  return added.map(({ key }) => earnedBadge(key))
+  const fromPrivate = await isPrivateChange(tx, trigger)
+  const newLevels = newKeys.map(key =>
+    ({ userId: reader, key, family: earnedBadge(key).family, sessionId, fromImport, fromPrivate }))
+  const storedLevels = await tx.insert(badgeLevels).values(newLevels).onConflictDoNothing()
+    .returning({ key: badgeLevels.key })
+  return storedLevels.map(({ key }) => earnedBadge(key))
 }
 
 async function isPrivateChange(db: Db, { userBookId, visibility }: BadgeTrigger): Promise<boolean> {
@@ -52,19 +53,20 @@ async function isPrivateChange(db: Db, { userBookId, visibility }: BadgeTrigger)
 async function newlyReachedKeys(
   db: Db, reader: Id, earnedKeys: Set<string>, { today, finishedOn, changed }: BadgeTrigger,
 ): Promise<string[]> {
-  const openBadges = badges
-    .map(({ key, levels }) => ({ key, levels: levels.filter(level => !earnedKeys.has(level.key)) }))
-    .filter(({ levels }) => levels.length)
-  const figures = await badgeFigures(db, reader, { keys: openBadges.map(({ key }) => key), changed })
-  const reachedLevels = openBadges.flatMap(({ key, levels }) =>
-    levels.filter(({ target }) => (figures[key] ?? 0) >= target))
+  const unfinishedBadges = badges
+    .map(({ key, levels }) => ({ key, missingLevels: levels.filter(level => !earnedKeys.has(level.key)) }))
+    .filter(({ missingLevels }) => missingLevels.length)
+  const figures = await badgeFigures(db, reader, { keys: unfinishedBadges.map(({ key }) => key), changed })
+  const reachedLevels = unfinishedBadges.flatMap(({ key, missingLevels }) =>
+    missingLevels.filter(({ target }) => (figures[key] ?? 0) >= target))
   const reachedKeys = reachedLevels.map(({ key }) => key)
 
   const season = seasonOf(finishedOn ?? today)
+  const seasonBadgeKey = seasonKey(season)
   const affectsSeason = !changed || changed.includes('books') || changed.includes('log')
-  if (!affectsSeason || earnedKeys.has(seasonKey(season))) return reachedKeys
+  if (!affectsSeason || earnedKeys.has(seasonBadgeKey)) return reachedKeys
   const completedTasks = await countCompletedTasks(db, reader, season, today)
-  return completedTasks >= tasksNeededForBadge ? [...reachedKeys, seasonKey(season)] : reachedKeys
+  return completedTasks >= tasksNeededForBadge ? [...reachedKeys, seasonBadgeKey] : reachedKeys
 }
 
 /** The badge levels that a timed session has earned, in any of its saves. */

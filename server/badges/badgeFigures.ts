@@ -33,8 +33,8 @@ function queryGroup(
   return {
     affectedBy,
     keys: Object.keys(figures) as FigureKey[],
-    async load(db, reader, keys) {
-      const columns = keys.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
+    async load(db, reader, requestedKeys) {
+      const columns = requestedKeys.map(key => sql`(${figures[key]})::int as ${sql.identifier(key)}`)
       return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${source(reader)}`))
     },
   }
@@ -122,12 +122,14 @@ async function boardFigures(db: Db, reader: Id, keys: readonly FigureKey[]): Pro
   const kinds = keys.flatMap(key => boardKinds[key] ?? [])
   const challenges = await storedChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`)
   const boards = await loadChallengeProgress(db, reader, challenges)
-  return Object.fromEntries(keys.map(key => {
+  const figures: Figures = {}
+  for (const key of keys) {
     const boardsOfKind = boards.filter(({ challenge }) => challenge.kind === boardKinds[key])
-    const mostLines = Math.max(0, ...boardsOfKind.map(({ lines }) => lines))
-    const completeBoards = boardsOfKind.filter(({ isComplete }) => isComplete).length
-    return [key, key === 'bingo' ? mostLines : completeBoards]
-  }))
+    const mostBingoLines = Math.max(0, ...boardsOfKind.map(({ lines }) => lines))
+    const completeBoards = boardsOfKind.filter(({ isComplete }) => isComplete)
+    figures[key] = key === 'bingo' ? mostBingoLines : completeBoards.length
+  }
+  return figures
 }
 
 interface FigureSelection {

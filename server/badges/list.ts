@@ -26,19 +26,26 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
   const levels = await rows<EarnedLevel>(db, sql`
     select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
     from badge_levels where badge_levels.user_id = ${reader}`)
-  const earned = new Map(levels.map(level => [level.key, level]))
+  const earnedLevels = new Map(levels.map(level => [level.key, level]))
   const days = await loadReadingDays(db, reader)
-  const items = [
-    ...await lastingBadges(db, reader, earned, days),
-    ...await seasonBadges(db, reader, earned, days, today),
+  const badgeRecords = [
+    ...await lastingBadges(db, reader, earnedLevels, days),
+    ...await seasonBadges(db, reader, earnedLevels, days, today),
   ]
-  const earnedCount = items.filter(item => item.earned).length
-  return { items, earned: earnedCount, levels: levels.length, remaining: items.length - earnedCount }
+  const earnedBadges = badgeRecords.filter(({ earned }) => earned)
+  return {
+    items: badgeRecords,
+    earned: earnedBadges.length,
+    levels: levels.length,
+    remaining: badgeRecords.length - earnedBadges.length,
+  }
 }
 
 const showsFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
 
-async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays): Promise<Achievement[]> {
+async function lastingBadges(
+  db: Db, reader: Id, earnedLevels: EarnedLevels, days: ReadingDays,
+): Promise<Achievement[]> {
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
   const keysWithFact = badges.filter(showsFact).map(({ key }) => key)
   const figures = {
@@ -46,16 +53,13 @@ async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: Rea
     streak: days.longestStreak(),
   }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
-  const visibilities = requireFound(await firstRow<Record<VisibilitySetting, Visibility>>(db, sql`
-    select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
-      progress_visibility as "progressVisibility"
-    from reader_settings where reader_settings.user_id = ${reader}`))
+  const visibilities = await loadVisibilities(db, reader)
   return badges.map(badge => {
     const { key, icon, guard, rare, levels } = badge
-    const levelRecords = levels.map((level, index) =>
-      ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 }))
+    const levelRecords = levels.map(level =>
+      ({ ...achievementLevel(earnedLevels, level), rare: rare && level === levels.at(-1) }))
     return {
-      ...badgeProgress(levelRecords, earned, figures[key] ?? 0),
+      ...badgeProgress(levelRecords, earnedLevels, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
       fact: showsFact(badge) ? facts[key] ?? 0 : null,
       shareable: guard === null || isForOthers(visibilities[guard]),
@@ -63,21 +67,28 @@ async function lastingBadges(db: Db, reader: Id, earned: EarnedLevels, days: Rea
   })
 }
 
+async function loadVisibilities(db: Db, reader: Id): Promise<Record<VisibilitySetting, Visibility>> {
+  return requireFound(await firstRow<Record<VisibilitySetting, Visibility>>(db, sql`
+    select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
+      progress_visibility as "progressVisibility"
+    from reader_settings where reader_settings.user_id = ${reader}`))
+}
+
 /** The badge of the current season and all earned badges of other seasons, newest first. */
 async function seasonBadges(
-  db: Db, reader: Id, earned: EarnedLevels, days: ReadingDays, today: Day,
+  db: Db, reader: Id, earnedLevels: EarnedLevels, days: ReadingDays, today: Day,
 ): Promise<Achievement[]> {
-  const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
-  const spans = [...keys].flatMap(key => parseSeasonKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
-  const tasks = await tasksOfSeasons(db, reader, spans, days, today)
-  return spans.map((span, index) => {
-    const key = seasonKey(span)
-    const completedTasks = tasks[index]?.filter(task => task.done).length ?? 0
-    const isEarned = earned.has(key)
+  const keys = new Set([seasonKey(seasonOf(today)), ...earnedLevels.keys()])
+  const seasons = [...keys].flatMap(key => parseSeasonKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
+  const tasksBySeason = await tasksOfSeasons(db, reader, seasons, days, today)
+  return seasons.map((season, index) => {
+    const key = seasonKey(season)
+    const completedTasks = tasksBySeason[index]?.filter(task => task.done).length ?? 0
+    const isEarned = earnedLevels.has(key)
     const target = isEarned ? taskCount : tasksNeededForBadge
     return {
-      ...badgeProgress([achievementLevel(earned, { key, target })], earned, completedTasks),
-      key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
+      ...badgeProgress([achievementLevel(earnedLevels, { key, target })], earnedLevels, completedTasks),
+      key, family: key, icon: seasonIcon, season: season.season, seasonYear: season.year, shareable: true,
       progress: completedTasks, target,
       // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
       fact: isEarned ? Math.max(completedTasks, tasksNeededForBadge) : completedTasks,
@@ -85,32 +96,35 @@ async function seasonBadges(
   })
 }
 
-function achievementLevel(earned: EarnedLevels, { key, target }: { key: string, target: number }): AchievementLevel {
-  const level = earned.get(key)
-  return { key, target, earnedAt: level?.earnedAt ?? null, rare: false, quiet: level?.quiet ?? false }
+function achievementLevel(
+  earnedLevels: EarnedLevels, { key, target }: { key: string, target: number },
+): AchievementLevel {
+  const earnedLevel = earnedLevels.get(key)
+  return { key, target, earnedAt: earnedLevel?.earnedAt ?? null, rare: false, quiet: earnedLevel?.quiet ?? false }
 }
 
 /** The earned levels of a badge and the progress towards the next one. Levels stay earned if the figure falls. */
-function badgeProgress(levels: AchievementLevel[], earned: EarnedLevels, figure: number) {
+function badgeProgress(levels: AchievementLevel[], earnedLevels: EarnedLevels, figure: number) {
   const nextLevel = levels.find(({ earnedAt }) => !earnedAt)
   const target = nextLevel?.target ?? levels.at(-1)?.target ?? 1
-  const level = levels.filter(({ earnedAt }) => earnedAt).length
+  const earnedCount = levels.filter(({ earnedAt }) => earnedAt).length
+  const [onlyLevel] = levels.length === 1 ? levels : []
   return {
-    level,
+    level: earnedCount,
     levels,
-    earned: level > 0,
-    earnedAt: levels.length === 1 ? levels[0]?.earnedAt ?? null : null,
+    earned: earnedCount > 0,
+    earnedAt: onlyLevel?.earnedAt ?? null,
     progress: nextLevel ? figure : target,
     target,
-    new: levels.some(({ key }) => earned.get(key)?.isNew),
+    new: levels.some(({ key }) => earnedLevels.get(key)?.isNew),
   }
 }
 
 /** Marks levels as seen, or only as announced. */
 export async function markBadgesSeen(db: Db, reader: Id, keys: string[], onlyAnnounced: boolean): Promise<void> {
-  const moment = now().toISOString()
+  const announcedAt = now().toISOString()
+  const seenAt = onlyAnnounced ? null : announcedAt
   await db.execute(sql`
-    update badge_levels set announced_at = coalesce(announced_at, ${moment}),
-      seen_at = coalesce(seen_at, ${onlyAnnounced ? null : moment})
+    update badge_levels set announced_at = coalesce(announced_at, ${announcedAt}), seen_at = coalesce(seen_at, ${seenAt})
     where badge_levels.user_id = ${reader} and key = any(${sqlArray(keys, 'text')})`)
 }
