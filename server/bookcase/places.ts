@@ -18,15 +18,15 @@ export function placeBook(
     const books = await rows<PlacedBook>(tx, sql`
       select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
       from user_books ${shelfPlacesJoin(tab)} where ${await tabCondition(tx, reader, tab)}`)
-    const byId = new Map(books.map(book => [book.id, book]))
-    const movedBook = requireFound(byId.get(userBookId))
+    const bookById = new Map(books.map(book => [book.id, book]))
+    const movedBook = requireFound(bookById.get(userBookId))
 
-    const currentSlots = layout ? layout.map(id => byId.get(id ?? '') ?? null) : manualSlotOrder(books)
-    if (!currentSlots.includes(movedBook)) {
-      const firstFreeSlot = currentSlots.findLastIndex(book => book !== null) + 1
-      currentSlots.splice(firstFreeSlot, Infinity, movedBook)
+    const slots = layout ? layout.map(id => bookById.get(id ?? '') ?? null) : manualSlotOrder(books)
+    if (!slots.includes(movedBook)) {
+      const lastOccupiedSlot = slots.findLastIndex(book => book !== null)
+      slots.splice(lastOccupiedSlot + 1, Infinity, movedBook)
     }
-    const newLayout = swapIntoSlot(currentSlots, userBookId, slot).map(book => book?.id ?? null)
+    const newLayout = swapIntoSlot(slots, userBookId, slot).map(book => book?.id ?? null)
     await storeLayout(tx, reader, tab, newLayout)
     await writeSettings(tx, reader, { shelfSort: 'manual' })
     return { layout: newLayout }

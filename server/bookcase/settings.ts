@@ -21,7 +21,7 @@ export async function loadShelfSettings(db: Db, reader: Id): Promise<JsonText<Sh
 }
 
 export async function changeShelfSettings(db: Db, reader: Id, change: Partial<ShelfSettings>) {
-  const { sort: shelfSort, display: shelfDisplay, ...others } = change
-  await writeSettings(db, reader, { shelfSort, shelfDisplay, ...others })
+  const { sort: shelfSort, display: shelfDisplay, ...otherSettings } = change
+  await writeSettings(db, reader, { shelfSort, shelfDisplay, ...otherSettings })
   return loadShelfSettings(db, reader)
 }

@@ -10,16 +10,16 @@ import { countPrivateBooks } from './shelfVisibility'
 
 export async function loadShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   const [link] = await db.select({ token: shareLinks.token }).from(shareLinks).where(eq(shareLinks.userId, reader))
-  const { shown, hidden } = await loadPublicAndHiddenShelves(db, reader)
-  const shownWithBooks = shown.filter(({ count }) => count > 0)
+  const { shown: publicShelves, hidden: hiddenShelves } = await loadPublicAndHiddenShelves(db, reader)
+  const publicShelvesWithBooks = publicShelves.filter(({ count }) => count > 0)
   return {
     active: link !== undefined,
     token: link?.token ?? null,
-    canEnable: shown.length > 0,
+    canEnable: publicShelves.length > 0,
     firstName: await loadFirstName(db, reader),
-    totals: { books: await countPublicBooks(db, reader), shelves: shownWithBooks.length },
-    shown: shown.map(shelfEntry),
-    hidden: hidden.map(shelfEntry),
+    totals: { books: await countPublicBooks(db, reader), shelves: publicShelvesWithBooks.length },
+    shown: publicShelves.map(shelfEntry),
+    hidden: hiddenShelves.map(shelfEntry),
     privateBooks: await countPrivateBooks(db, reader),
   }
 }
@@ -29,8 +29,8 @@ const shelfEntry = ({ key, id, name, count }: ShelfLevel): ShelfEntry => ({ key,
 /** Creates a link with a new token, which disables the previous link. */
 export function renewShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   return db.transaction(async tx => {
-    const { shown } = await loadPublicAndHiddenShelves(tx, reader)
-    if (!shown.length) throw new ApiError('nothing_public')
+    const { shown: publicShelves } = await loadPublicAndHiddenShelves(tx, reader)
+    if (!publicShelves.length) throw new ApiError('nothing_public')
     const link = { token: newToken(), createdAt: now() }
     await tx.insert(shareLinks).values({ userId: reader, ...link })
       .onConflictDoUpdate({ target: shareLinks.userId, set: link })

@@ -45,9 +45,10 @@ export async function loadPublicAndHiddenShelves(
 ): Promise<{ shown: ShelfLevel[], hidden: ShelfLevel[] }> {
   const { builtin, custom } = await loadShelvesWithVisibility(db, owner, isPublic)
   const shelves = [...builtin, ...custom]
+  const isPublicShelf = ({ effective }: ShelfLevel) => isForEverybody(effective)
   return {
-    shown: shelves.filter(({ effective }) => isForEverybody(effective)),
-    hidden: shelves.filter(({ effective }) => !isForEverybody(effective)),
+    shown: shelves.filter(isPublicShelf),
+    hidden: shelves.filter(shelf => !isPublicShelf(shelf)),
   }
 }
 
@@ -65,11 +66,12 @@ interface ShelfRef { id: Id, ref: string }
 
 /** The custom shelves of a book, as the references that the response uses for them. */
 function shelfRefsOfBook(shelves: readonly ShelfRef[]): SQL<string[]> {
-  const [ids, refs] = [shelves.map(({ id }) => id), shelves.map(({ ref }) => ref)]
+  const ids = sqlArray(shelves.map(({ id }) => id), 'uuid')
+  const refs = sqlArray(shelves.map(({ ref }) => ref), 'text')
   return sql`(
     select coalesce(json_agg(ref order by index), '[]')
-    from unnest(${sqlArray(ids, 'uuid')}, ${sqlArray(refs, 'text')}) with ordinality as shown (id, ref, index)
-    join shelf_books on shelf_books.shelf_id = shown.id and shelf_books.user_book_id = user_books.id)`
+    from unnest(${ids}, ${refs}) with ordinality as shelves (id, ref, index)
+    join shelf_books on shelf_books.shelf_id = shelves.id and shelf_books.user_book_id = user_books.id)`
 }
 
 const commonFields = (shelves: readonly ShelfRef[]) => ({
@@ -93,12 +95,12 @@ const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader
 export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
-  const refs = customShelfIds.map((id, index) => ({ id, ref: `s${index + 1}` }))
+  const customShelfRefs = customShelfIds.map((id, index) => ({ id, ref: `s${index + 1}` }))
   const firstName = await loadFirstName(db, owner)
   const shelfItems = shelves.map(({ key, id, name, count }) =>
-    ({ key, id: null, ref: refs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))
+    ({ key, id: null, ref: customShelfRefs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))
   const bookItem = jsonObject<PublicItem>({
-    ...commonFields(refs),
+    ...commonFields(customShelfRefs),
     bookId: works.id,
     title: userBooks.title,
     author: works.byline,
@@ -136,8 +138,9 @@ const highlights = (owner: Id) => sql`(
 /** Loads the same bookcase for signed-in readers, who can open its books. */
 export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
-  const refs = shelves.flatMap(({ id }) => id ?? []).map(id => ({ id, ref: id }))
-  const bookItem = jsonObject<MemberItem>({ ...commonFields(refs), book: bookRecord })
+  const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
+  const customShelfRefs = customShelfIds.map(id => ({ id, ref: id }))
+  const bookItem = jsonObject<MemberItem>({ ...commonFields(customShelfRefs), book: bookRecord })
   return requireFound(await queryJson<MemberCase>(db, jsonObject<MemberCase>({
     skin: skinOf(owner),
     shelves: asJson(shelves.map(({ key, id, name, count }) => ({ key, id, name, count }))),
@@ -163,14 +166,14 @@ const pendingCovers = new Map<Id, Promise<Cover[]>>()
 
 /** Loads all covers of a public bookcase. Browsers request dozens at once, so simultaneous requests share a query. */
 function loadPublicCovers(db: Db, owner: Id): Promise<Cover[]> {
-  const pending = pendingCovers.get(owner)
-  if (pending) return pending
-  const covers = rows<Cover>(db, sql`
+  const pendingQuery = pendingCovers.get(owner)
+  if (pendingQuery) return pendingQuery
+  const newQuery = rows<Cover>(db, sql`
     select ${coverPictureId} as picture, ${coverVersion} as version
     from user_books join works on works.id = user_books.work_id ${coverJoins(null, owner)}
     where ${publicBooksOf(owner)} order by ${newestFirst}`).finally(() => pendingCovers.delete(owner))
-  pendingCovers.set(owner, covers)
-  return covers
+  pendingCovers.set(owner, newQuery)
+  return newQuery
 }
 
 /** Finds a cover by its version, since the book may have moved in the meantime, or else by its index. */

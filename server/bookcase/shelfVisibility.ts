@@ -1,6 +1,6 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { tabs, type Visibility } from '@contract/keys'
-import type { Book, Id, ShelfLevel, ShelfPrivacy } from '@contract/records'
+import type { Book, Id, ShelfPrivacy } from '@contract/records'
 import type { LevelChange } from '@contract/requests/bookcase'
 import { firstRow, queryJsonList, type Db } from '../db'
 import { customShelves, readerSettings } from '../db/schema'
@@ -22,16 +22,17 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
     tbr: readerSettings.tbrLevel,
     dnf: readerSettings.dnfLevel,
   }).from(readerSettings).where(eq(readerSettings.userId, reader))
-  const levels = requireFound(settings)
+  const { default: defaultLevel, ...builtInLevels } = requireFound(settings)
   const counts = await loadShelfCounts(db, reader, bookCondition)
-  const buildShelf = (key: ShelfLevel['key'], id: Id | null, name: string | null, level: Visibility | null): ShelfLevel =>
-    ({ key, id, name, count: counts[id ?? key] ?? 0, level, effective: level ?? levels.default })
-  const customShelfRows = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
+  const ownShelves = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
     .orderBy(customShelves.createdAt, customShelves.id)
+
+  const countAndLevels = (countKey: string, level: Visibility | null) =>
+    ({ count: counts[countKey] ?? 0, level, effective: level ?? defaultLevel })
   return {
-    default: levels.default,
-    builtin: tabs.map(tab => buildShelf(tab, null, null, levels[tab])),
-    custom: customShelfRows.map(({ id, name, level }) => buildShelf('custom', id, name, level)),
+    default: defaultLevel,
+    builtin: tabs.map(tab => ({ key: tab, id: null, name: null, ...countAndLevels(tab, builtInLevels[tab]) })),
+    custom: ownShelves.map(({ id, name, level }) => ({ key: 'custom', id, name, ...countAndLevels(id, level) })),
   }
 }
 

@@ -23,9 +23,10 @@ export function addShelf(
   db: Db, reader: Id, { id: idFromClient, name, userBookIds }: NewShelf,
 ): Promise<CustomShelf> {
   return libraryTransaction(db, reader, async tx => {
-    const [added] = await tx.insert(customShelves).values({ id: idFromClient, userId: reader, name })
+    const [addedShelf] = await tx.insert(customShelves).values({ id: idFromClient, userId: reader, name })
       .onConflictDoNothing().returning()
-    const { id } = added ?? await requireCustomShelf(tx, reader, idFromClient ?? '')
+    // If the client repeats its request, the shelf exists already.
+    const { id } = addedShelf ?? await requireCustomShelf(tx, reader, idFromClient ?? '')
     await putOnShelf(tx, reader, id, userBookIds)
     return { id, name, count: userBookIds.length }
   })

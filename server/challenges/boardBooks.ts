@@ -53,11 +53,14 @@ const isNightRead = sql`exists (
   select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
 
 /** Finds the first books of all authors at once, which is much faster than a subquery for each book. */
-const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`user_books.id in (
-  select distinct on (first_author) id from user_books
-  where ${finishedConditions({ reader }, {})} and first_author in (
-    select first_author from user_books where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)})
-  order by first_author, finished_on nulls first, id)`
+function isNewAuthor(reader: Id, periods: readonly Period[]): SQL {
+  const isFinished = finishedConditions({ reader }, {})
+  const authorsOfPeriods = sql`select first_author from user_books where ${isFinished} and ${finishedIn(periods)}`
+  const firstBookOfEachAuthor = sql`
+    select distinct on (first_author) id from user_books where ${isFinished} and first_author in (${authorsOfPeriods})
+    order by first_author, finished_on nulls first, id`
+  return sql`user_books.id in (${firstBookOfEachAuthor})`
+}
 
 function finishedIn(periods: readonly Period[]): SQL {
   const conditions = periods.map(({ from, to }) => sql`user_books.finished_on between ${from} and ${to}`)
@@ -73,11 +76,12 @@ export async function boardBooks(
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
   const factForCards = (fact: SQL) => sql`case when ${finishedIn(cardPeriods)} then ${fact} else false end`
-  const book = jsonObject<StoredBook>({
+  const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
+  const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
+  const bookWithFacts = jsonObject<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
-    languages: sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)
-      || case when cardinality(works.languages) = 1 then works.languages end`,
+    languages: sql`${languagesWithThisTitle} || ${onlyLanguage}`,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(user_books.total_pages, 0)`,
@@ -94,9 +98,8 @@ export async function boardBooks(
     isNewAuthor: factForCards(isNewAuthor(reader, cardPeriods)),
   })
   const books = await queryJsonList<StoredBook>(db, sql`
-    select ${book} as record
-    from user_books join works on works.id = user_books.work_id
-      ${coverJoins(reader)}
+    select ${bookWithFacts} as record
+    from user_books join works on works.id = user_books.work_id ${coverJoins(reader)}
     where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))

@@ -104,19 +104,20 @@ export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, I
   }
 
   const slotKeysByBook = new Map<Id, string[]>()
-  /** `tried` holds the slots whose books can't move, so that they aren't tried again. */
-  function placeBook(bookId: Id, tried: Set<string>): boolean {
-    const keys = slotKeysByBook.get(bookId) ?? []
-    const key = keys.find(key => !filled.has(key)) ?? keys.find(key => vacateSlot(key, tried))
-    if (key === undefined) return false
-    filled.set(key, { bookId, byHand: false })
+  /** `triedSlots` are those whose books can't move, so that they aren't tried again. */
+  function placeBook(bookId: Id, triedSlots: Set<string>): boolean {
+    const fittingSlots = slotKeysByBook.get(bookId) ?? []
+    const freeSlot = fittingSlots.find(key => !filled.has(key))
+    const slot = freeSlot ?? fittingSlots.find(key => vacateSlot(key, triedSlots))
+    if (slot === undefined) return false
+    filled.set(slot, { bookId, byHand: false })
     return true
   }
-  function vacateSlot(key: string, tried: Set<string>): boolean {
+  function vacateSlot(key: string, triedSlots: Set<string>): boolean {
     const occupant = filled.get(key)
-    if (!occupant || occupant.byHand || tried.has(key)) return false
-    tried.add(key)
-    return placeBook(occupant.bookId, tried)
+    if (!occupant || occupant.byHand || triedSlots.has(key)) return false
+    triedSlots.add(key)
+    return placeBook(occupant.bookId, triedSlots)
   }
   for (const book of books.toReversed()) {
     if (pickedBooks.has(book.id) || filled.size === slots.length) continue

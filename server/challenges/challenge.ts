@@ -4,6 +4,7 @@ import type { Db } from '../db'
 import { loadBookBriefs, perMonth } from '../figures'
 import { bookForecast } from '../goals/plan'
 import { requireFound } from '../http/errors'
+import type { BoardSlot, FilledSlot } from './boards'
 import { booksAheadOfSchedule, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
 import { storedChallenges, type StoredChallenge } from './storedChallenges'
 import { titleLetter } from './titles'
@@ -17,36 +18,32 @@ export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<Stor
 export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   const stored = await requireChallenge(db, reader, id)
   const progress = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
-  const { books, slots, filled } = progress
-  const briefs = await loadBookBriefs(db, reader, books.map(book => book.id))
-  const briefById = new Map(briefs.map(book => [book.userBookId, book]))
+  const bookRecords = await loadBookBriefs(db, reader, progress.books.map(book => book.id))
+  const recordById = new Map(bookRecords.map(book => [book.userBookId, book]))
   const { skipArticles, template, custom, locale } = stored
   return {
     ...summaryOf(progress, today),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
-    count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, briefs, today) : null,
-    slots: slots.map(({ key, auto, prompt, text }) => {
-      const filledSlot = filled.get(key)
-      const source = filledSlot?.byHand ? 'manual' : 'auto'
-      return {
-        key,
-        source: filledSlot ? source : '',
-        book: filledSlot ? briefById.get(filledSlot.bookId) ?? null : null,
-        auto,
-        prompt,
-        text,
-      }
-    }),
-    books: books.flatMap(({ id, title, languages, color, isPrivate }) => {
-      const book = briefById.get(id)
+    count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, bookRecords, today) : null,
+    slots: progress.slots.map(slot => buildSlot(slot, progress.filled.get(slot.key), recordById)),
+    books: progress.books.flatMap(({ id, title, languages, color, isPrivate }) => {
+      const book = recordById.get(id)
       const letter = titleLetter(title, { languages, skipArticles, locale })
       return book ? [{ book, letter, color, shareable: !isPrivate }] : []
     }),
   }
 }
 
+function buildSlot(
+  { key, auto, prompt, text }: BoardSlot, filledSlot: FilledSlot | undefined, recordById: Map<Id, BookBrief>,
+): Challenge['slots'][number] {
+  if (!filledSlot) return { key, source: '', book: null, auto, prompt, text }
+  const source = filledSlot.byHand ? 'manual' : 'auto'
+  return { key, source, book: recordById.get(filledSlot.bookId) ?? null, auto, prompt, text }
+}
+
 async function buildCountPart(
-  db: Db, reader: Id, progress: ChallengeProgress, records: BookBrief[], today: Day,
+  db: Db, reader: Id, progress: ChallengeProgress, bookRecords: BookBrief[], today: Day,
 ): Promise<CountPart> {
   const { challenge, books } = progress
   const ahead = booksAheadOfSchedule(progress, today)
@@ -60,6 +57,6 @@ async function buildCountPart(
     forecast: onTrack ? Math.max(challenge.goal ?? 0, forecast) : forecast,
     onTrack,
     perMonth: perMonth(books),
-    latest: records.slice(0, 6),
+    latest: bookRecords.slice(0, 6),
   }
 }

@@ -16,31 +16,43 @@ const isUnfinishedBoard = ({ challenge, isComplete, endsOn, done }: ChallengePro
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)
   const tasks = await tasksOfSeason(db, reader, season, today)
-  const challenges = await loadChallengeProgress(db, reader, await storedChallenges(db, reader, sql`challenges.archived_at is null`))
-  const year = Number(today.slice(0, 4))
-  const challengesOfYear = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
-  const isCurrentGoal = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
-  const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
-    .sort((a, b) => Number(isCurrentGoal(b)) - Number(isCurrentGoal(a)))
-  const completed = challenges.filter(({ isComplete }) => isComplete)
-    .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
-  const unfinished = challenges.filter(progress => isUnfinishedBoard(progress, today))
-    .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
-
+  const unarchivedChallenges = await storedChallenges(db, reader, sql`challenges.archived_at is null`)
+  const challenges = await loadChallengeProgress(db, reader, unarchivedChallenges)
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))
   const streakKind = settings?.kind ?? 'daily'
+  const earnedFamilies = db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels)
+    .where(eq(badgeLevels.userId, reader)).as('earned')
   return {
     season: {
       season: season.season, done: tasks.filter(({ done }) => done).length, total: tasks.length,
       daysLeft: daysLeft(today, season.end),
     },
-    active: active.map(progress => summaryOf(progress, today)),
-    completed: [...completed, ...unfinished].map(progress => summaryOf(progress, today)),
-    available: challengeKinds.filter(kind => kind === 'bingo' || !challengesOfYear.some(challenge => challenge.kind === kind)),
-    badgesEarned: await db.$count(
-      db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),
+    ...groupByState(challenges, today),
+    badgesEarned: await db.$count(earnedFamilies),
     streakKind,
     currentStreak: (await loadReadingDays(db, reader)).streakOfKind(streakKind, today),
+  }
+}
+
+/** Sorts challenges into active and completed ones, and finds the kinds that the reader can still start this year. */
+function groupByState(
+  challenges: readonly ChallengeProgress[], today: Day,
+): Pick<ChallengeOverview, 'active' | 'completed' | 'available'> {
+  const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
+  const completed = challenges.filter(({ isComplete }) => isComplete)
+    .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
+  const unfinished = challenges.filter(progress => isUnfinishedBoard(progress, today))
+    .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
+
+  const year = Number(today.slice(0, 4))
+  const isGoalOfYear = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
+  const goalFirst = [...active.filter(isGoalOfYear), ...active.filter(progress => !isGoalOfYear(progress))]
+  const kindsOfYear = challenges.map(({ challenge }) => challenge)
+    .filter(challenge => challenge.year === year).map(({ kind }) => kind)
+  return {
+    active: goalFirst.map(progress => summaryOf(progress, today)),
+    completed: [...completed, ...unfinished].map(progress => summaryOf(progress, today)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !kindsOfYear.includes(kind)),
   }
 }

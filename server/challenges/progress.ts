@@ -20,18 +20,19 @@ export interface ChallengeProgress {
   endsOn: Day
 }
 
-function progressOf(challenge: StoredChallenge, finished: readonly BoardBook[]): ChallengeProgress {
+function progressOf(challenge: StoredChallenge, finishedBooks: readonly BoardBook[]): ChallengeProgress {
   const { from, to } = periodOf(challenge)
-  const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
+  const books = finishedBooks.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
   const board = boardOf(challenge)
   const filled = fillBoard(board, challenge.picks, books)
-  const isGoal = challenge.kind === 'count'
-  const done = isGoal ? books.length : filled.size
-  const total = isGoal ? challenge.goal ?? 0 : board.slots.length
+  const isReadingGoal = challenge.kind === 'count'
+  const done = isReadingGoal ? books.length : filled.size
+  const total = isReadingGoal ? challenge.goal ?? 0 : board.slots.length
+  const isSlotFilled = board.slots.map(({ key }) => filled.has(key))
   return {
     challenge, books, filled, done, total,
     slots: board.slots,
-    lines: challenge.kind === 'bingo' ? bingoLines(board.slots.map(({ key }) => filled.has(key))).lines : 0,
+    lines: challenge.kind === 'bingo' ? bingoLines(isSlotFilled).lines : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
   }
@@ -46,11 +47,11 @@ export async function loadChallengeProgress(
   return challenges.map(challenge => progressOf(challenge, books))
 }
 
-/** The day on which a completed challenge was completed. */
+/** The day on which a completed challenge was completed. The books are sorted, newest first. */
 export function completedOn({ challenge, books, filled, total }: ChallengeProgress): Day {
-  if (challenge.kind === 'count') return books.at(-total)?.finishedOn ?? ''
-  const used = new Set([...filled.values()].map(({ bookId }) => bookId))
-  return books.find(({ id }) => used.has(id))?.finishedOn ?? ''
+  const bookIdsOnBoard = new Set([...filled.values()].map(({ bookId }) => bookId))
+  const lastNeededBook = challenge.kind === 'count' ? books.at(-total) : books.find(({ id }) => bookIdsOnBoard.has(id))
+  return lastNeededBook?.finishedOn ?? ''
 }
 
 /** How many books a reading goal is ahead of its schedule. */

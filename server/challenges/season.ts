@@ -93,11 +93,11 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
 }
 
 async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
-  const book = jsonObject<SeasonChallenge['books'][number]>({
-    book: bookBrief, shareable: isShareable,
-  })
-  const books = await queryJsonList<SeasonChallenge['books'][number]>(db, sql`
-    select ${book} as record from ${userBooksWithJoins(reader)} where ${finishedConditions({ reader }, { from: start, to: end })}
+  type SeasonBook = SeasonChallenge['books'][number]
+  const wasFinishedInSeason = finishedConditions({ reader }, { from: start, to: end })
+  const books = await queryJsonList<SeasonBook>(db, sql`
+    select ${jsonObject<SeasonBook>({ book: bookBrief, shareable: isShareable })} as record
+    from ${userBooksWithJoins(reader)} where ${wasFinishedInSeason}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse()
 }
@@ -105,17 +105,17 @@ async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Prom
 const noDays = new ReadingDays([], [])
 
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
-  const participants: { id: Id, done: number }[] = []
+  const tasksDoneByFriend = new Map<Id, number>()
   for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
     // A friend with too few stamps can't have completed the streak task, so their days aren't needed.
     const days = facts.stamps < targets.streak ? noDays : await loadReadingDays(db, facts.reader)
-    const done = countDone(seasonTasks(facts, days, span))
-    if (done) participants.push({ id: facts.reader, done })
+    const tasksDone = countDone(seasonTasks(facts, days, span))
+    if (tasksDone) tasksDoneByFriend.set(facts.reader, tasksDone)
   }
-  const people = (await queryJsonList<Person>(db, sql`
+  const people = await queryJsonList<Person>(db, sql`
     select ${personRecord} as record from users
-    where users.id = any(${sqlArray(participants.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
-  return people
-    .map(user => ({ user, done: participants.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
+    where users.id = any(${sqlArray([...tasksDoneByFriend.keys()], 'uuid')}) order by users.id`)
+  return people.parse()
+    .map(user => ({ user, done: tasksDoneByFriend.get(user.id) ?? 0, total: taskCount }))
     .sort((a, b) => b.done - a.done)
 }

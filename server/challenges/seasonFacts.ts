@@ -38,6 +38,24 @@ const isWithOthers = sql`exists (
 /** Whether a reading counts for the shared read: it wasn't finished before its reader was invited or joined. */
 const belongsToSharedRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
 
+/** Whether a book was finished in a shared read with others. For a query with `users` and `user_books`. */
+const wasReadTogether = sql`exists (
+  select from ${sharedReads}
+  where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
+    and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
+
+/** Whether a reader is in a shared read and hasn't finished or stopped its book. For a query with `users`. */
+function isReadingTogether(today: Day): SQL {
+  const isDoneWithBook = sql`exists (
+    select from user_books
+    where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
+      and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf')))`
+  return sql`exists (
+    select from ${sharedReads}
+    where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+      and ${isWithOthers} and not ${isDoneWithBook})`
+}
+
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
 /** The reader's facts for each season. */
@@ -67,31 +85,22 @@ function seasonFacts(
     from reading_log join user_books on user_books.id = reading_log.user_book_id
     where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${bookCondition}
     group by day`
-  const wasReadTogether = sql`exists (
-    select from ${sharedReads}
-    where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
-      and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
-  const isReadingTogether = sql`exists (
-    select from ${sharedReads}
-    where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
-      and ${isWithOthers}
-      and not exists (
-        select from user_books
-        where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
-          and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf'))))`
+  const minutesAsJson = sql`(
+    select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]')
+    from (${minutesByDay}) days)`
+  const stampCount = sql`(
+    select count(*)::int from stamps where stamps.user_id = users.id and ${inSeason(sql`day`)})`
+  const startDays = sqlArray(seasons.map(({ start }) => start), 'date')
+  const endDays = sqlArray(seasons.map(({ end }) => end), 'date')
   return rows(db, sql`
     select users.id as reader, season.start::text as start,
-      (select count(*)::int from stamps
-        where stamps.user_id = users.id and ${inSeason(sql`day`)}) as stamps,
+      ${stampCount} as stamps,
       ${bookDays(sql`user_books.started_from_tbr_on`, sql`true`)} as started,
       ${bookDays(sql`user_books.finished_on`, sql`user_books.status = 'read'`)} as finished,
-      (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]')
-        from (${minutesByDay}) days) as minutes,
+      ${minutesAsJson} as minutes,
       ${bookDays(sql`user_books.finished_on`, wasReadTogether)} as together,
-      ${isReadingTogether} as "isTogether"
+      ${isReadingTogether(today)} as "isTogether"
     from users join reader_settings on reader_settings.user_id = users.id
-      cross join unnest(
-        ${sqlArray(seasons.map(({ start }) => start), 'date')}, ${sqlArray(seasons.map(({ end }) => end), 'date')}
-      ) as season (start, "end")
+      cross join unnest(${startDays}, ${endDays}) as season (start, "end")
     where ${readerCondition}`)
 }

@@ -21,9 +21,11 @@ import { stampRows } from './stamps'
 /** Returns all columns of a table by their names in the schema, so that the export includes new ones automatically. */
 function allColumns(table: PgTable, extraFields: Record<string, SQLWrapper> = {}): SQL {
   const { userId: _, ...columns } = getTableColumns(table)
-  const columnFields = Object.entries(columns)
-    .map(([name, column]) => [name, column instanceof PgTimestamp ? instant(column) : column])
-  return jsonObject<Record<string, unknown>>({ ...Object.fromEntries(columnFields), ...extraFields })
+  const fields: Record<string, SQLWrapper> = {}
+  for (const [name, column] of Object.entries(columns)) {
+    fields[name] = column instanceof PgTimestamp ? instant(column) : column
+  }
+  return jsonObject<Record<string, unknown>>({ ...fields, ...extraFields })
 }
 
 // Pass columns of the schema, which include their table: a bare `work_id` could belong to a table in the subquery.
@@ -198,28 +200,31 @@ const listQueries = (reader: Id): Record<string, SQL> => ({
 /** Loads the feedback one by one, since the database would run out of memory with all screenshots at once. */
 async function exportFeedback(db: Db, reader: Id): Promise<string> {
   const reports = await rows<{ id: Id }>(db, sql`select id from feedback where user_id = ${reader} order by created_at, id`)
-  const texts: string[] = []
+  const jsonReports: string[] = []
   for (const { id } of reports) {
-    texts.push(requireFound(await queryJson(db, sql`select ${allColumns(feedback)} from feedback where id = ${id}`)).text)
+    const report = await queryJson(db, sql`select ${allColumns(feedback)} from feedback where id = ${id}`)
+    jsonReports.push(requireFound(report).text)
   }
-  return `[${texts.join()}]`
+  return `[${jsonReports.join()}]`
 }
 
 /** Returns all data that Ruvo stores about a reader, as JSON. */
 export async function exportJson(db: Db, reader: Id, today: Day): Promise<string> {
-  const parts: Record<string, string> = {
+  const loadJson = async (query: SQL) => requireFound(await queryJson(db, query)).text
+  const jsonByField: Record<string, string> = {
     exportedAt: JSON.stringify(now()),
     profile: (await loadCurrentUser(db, reader)).text,
-    account: requireFound(await queryJson(db, sql`select ${account} from users where id = ${reader}`)).text,
-    settings: requireFound(await queryJson(db, sql`
-      select ${allColumns(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
+    account: await loadJson(sql`select ${account} from users where id = ${reader}`),
+    settings: await loadJson(sql`select ${allColumns(readerSettings)} from reader_settings where user_id = ${reader}`),
     notifications: (await loadSettingsPage(db, reader, 'notifications')).text,
     privacy: (await loadSettingsPage(db, reader, 'privacy')).text,
     warnings: (await loadSettingsPage(db, reader, 'warnings')).text,
     stamps: JSON.stringify(await stampRows(db, reader, today)),
     feedback: await exportFeedback(db, reader),
   }
-  for (const [name, query] of Object.entries(listQueries(reader))) parts[name] = (await queryJsonList(db, query)).text
-  const lines = Object.entries(parts).map(([name, text]) => `"${name}": ${text}`)
+  for (const [field, query] of Object.entries(listQueries(reader))) {
+    jsonByField[field] = (await queryJsonList(db, query)).text
+  }
+  const lines = Object.entries(jsonByField).map(([field, json]) => `"${field}": ${json}`)
   return `{\n${lines.join(',\n')}\n}\n`
 }

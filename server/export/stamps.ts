@@ -13,11 +13,12 @@ export async function stampRows(db: Db, reader: Id, today: Day): Promise<Exporte
   const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)
   if (!firstStamp?.day) return []
-  const stampCalendar = await loadCalendar(db, reader, firstStamp.day, today)
+  const calendar = await loadCalendar(db, reader, firstStamp.day, today)
   const books = await rows<{ id: Id, title: string }>(db, sql`
     select user_books.id, title from user_books where user_id = ${reader}`)
-  const titles = new Map(books.map(({ id, title }) => [id, title]))
-  return stampCalendar.days.stampsAndDaysOff.map(day => stampCalendar.stamp(day, today))
+  const titleById = new Map(books.map(({ id, title }) => [id, title]))
+  const titleOn = (day: Day) => titleById.get(calendar.summaryOn(day).userBookId ?? '') ?? null
+  return calendar.days.stampsAndDaysOff.map(day => calendar.stamp(day, today))
     .filter(({ state }) => state === 'stamp' || state === 'freeze')
-    .map(stamp => ({ ...stamp, title: titles.get(stampCalendar.summaryOn(stamp.date).userBookId ?? '') ?? null }))
+    .map(stamp => ({ ...stamp, title: titleOn(stamp.date) }))
 }

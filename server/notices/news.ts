@@ -35,16 +35,20 @@ const friendRequests: NewsSource = {
 const talkTime = '17:00'
 
 const buddyClub: NewsSource = {
-  isDue: () => sql`(
-    exists (select from read_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
-    or exists (select from club_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
-    or exists (
-      select from read_members member join messages on messages.read_id = member.read_id
-      where member.user_id = reader and member.status = 'joined' and author_id <> reader and ${isInNewsWindow('messages.created_at')}
-        and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
+  isDue: () => {
+    const isNewInvitation = sql`user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')}`
+    const isMessageDue = sql`(time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})`
+    return sql`(
+      exists (select from read_members where ${isNewInvitation})
+      or exists (select from club_members where ${isNewInvitation})
+      or exists (
+        select from read_members member join messages on messages.read_id = member.read_id
+        where member.user_id = reader and member.status = 'joined' and author_id <> reader
+          and ${isInNewsWindow('messages.created_at')} and ${isMessageDue}))`
+  },
   async load(db, reader) {
-    const invitations = (await loadInvitationsSince(db, reader.id, reader.since)).parse()
-    const invitationLines = invitations.map(invitation => invitationLine(reader, invitation))
+    const invitations = await loadInvitationsSince(db, reader.id, reader.since)
+    const invitationLines = invitations.parse().map(invitation => invitationLine(reader, invitation))
     const news = [...invitationLines, ...await loadTalkLines(db, reader)]
     const [first] = news
     if (!first) return null
@@ -57,13 +61,12 @@ interface NewsLine { line: string, path: string }
 
 function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): NewsLine {
   const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
-  // An invitation to a club's next book names the club, but has no `clubId`.
-  const readText = clubName ? nextBook : readInvitation
-  const line = interpolate(clubId ? clubInvitation : readText, {
-    name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
-  })
+  const values = { name: from.displayName, club: clubName ?? '', title: book?.title ?? '' }
   // Invitations to clubs are answered on the overview.
-  return { line, path: clubId ? '/buddy' : `/buddy/read/${groupReadId}` }
+  if (clubId) return { line: interpolate(clubInvitation, values), path: '/buddy' }
+  // An invitation to a club's next book names the club, but has no `clubId`.
+  const isNextBookOfClub = !!clubName
+  return { line: interpolate(isNextBookOfClub ? nextBook : readInvitation, values), path: `/buddy/read/${groupReadId}` }
 }
 
 /**
@@ -71,20 +74,20 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
  * ended don't count.
  */
 async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<NewsLine[]> {
-  const newTalk = await rows<{ readId: Id, topics: number[] }>(db, sql`
+  const readsWithNewMessages = await rows<{ readId: Id, topics: number[] }>(db, sql`
     select read_id as "readId", array_agg(distinct topic) as topics
     from read_members member join messages using (read_id)
     where member.user_id = ${id} and member.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
     group by read_id`)
-  const newTopicsByRead = new Map(newTalk.map(({ readId, topics }) => [readId, topics]))
+  const newTopicsByRead = new Map(readsWithNewMessages.map(({ readId, topics }) => [readId, topics]))
   const reads = await loadSharedReads(db, id, sql`
     group_reads.ended_at is null and group_reads.id = any(${sqlArray([...newTopicsByRead.keys()], 'uuid')})`)
   const lines: NewsLine[] = []
   for (const read of reads) {
     const topics = buildTopics(read, findMember(read, id), await loadTalkByTopic(db, id, read.id))
     const newTopics = newTopicsByRead.get(read.id)
-    const hasUnreadNews = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
-    if (!hasUnreadNews) continue
+    const hasUnreadMessages = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
+    if (!hasUnreadMessages) continue
     const unreadCount = topics.reduce((sum, { unread }) => sum + unread, 0)
     lines.push({
       line: interpolate(pluralize(textsIn(locale).buddyClub.messages, unreadCount, locale), { title: read.book.title }),
@@ -144,10 +147,11 @@ const sources: Record<NewsSwitch, NewsSource> = { friendRequests, buddyClub, ach
 
 /** Mails readers their news, each kind at most once a day. The day's last mail is reserved for reminders. */
 export async function sendNewsMails(services: Services) {
+  const leavesRoomForReminder = sql`sent < ${maxMailsPerDay - 1}`
   for (const kind of Object.keys(sources) as NewsSwitch[]) {
     const { isDue, load } = sources[kind]
-    const leavesRoomForReminder = sql`sent < ${maxMailsPerDay - 1}`
-    for await (const reader of findRecipients(services.db, kind, sql`${leavesRoomForReminder} and ${isDue()}`)) {
+    const recipients = findRecipients(services.db, kind, sql`${leavesRoomForReminder} and ${isDue()}`)
+    for await (const reader of recipients) {
       const news = await load(services.db, reader)
       if (news) await sendNotice(services, reader, { kind, ...news })
     }

@@ -51,20 +51,21 @@ const isAllowedNow = (kind: NotificationSwitch) =>
  * (an id), `day`, `time`, `sent`, `since`, `reminder_enabled`, `reminder_time` and `warned` (the time of the warning).
  */
 export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
+  const localClocks = sql`json_to_recordset(${await localTimes(db)}::json) as clock (zone text, day text, time text)`
+  const mailsToday = sql`(select count(*)::int from notices where user_id = users.id and key = clock.day)`
+  const lastMailOfKind = sql`(select max(sent_at) from notices where user_id = users.id and kind = ${kind})`
+  const hasHadKindToday = sql`exists (
+    select from notices where user_id = users.id and kind = ${kind} and key = clock.day)`
+  const possibleReaders = sql`
+    select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
+      reminder_enabled, reminder_time, ${streakWarningTime} as warned, ${mailsToday} as sent,
+      greatest(${ago(maxNewsAgeMs).toISOString()}::timestamptz, ${lastMailOfKind}) as since
+    from users join reader_settings on user_id = users.id join ${localClocks} on zone = time_zone
+    where ${switchColumns[kind]} and ${isAllowedNow(kind)} and erasure_at is null and blocked_at is null
+      and not ${hasHadKindToday}`
   const dueReaders = await rows<Recipient>(db, sql`
-    select reader as id, email, name, locale, day, sent, instant(since) as since from (
-      select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
-        reminder_enabled, reminder_time, ${streakWarningTime} as warned,
-        (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
-        greatest(${ago(maxNewsAgeMs).toISOString()}::timestamptz, (
-          select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since
-      from users join reader_settings on user_id = users.id
-        join json_to_recordset(${await localTimes(db)}::json) as clock (zone text, day text, time text) on zone = time_zone
-      where ${switchColumns[kind]} and ${isAllowedNow(kind)} and erasure_at is null and blocked_at is null
-        and not exists (select from notices where user_id = users.id and kind = ${kind} and key = clock.day)
-    ) readers
-    where sent < ${maxMailsPerDay} and ${isDue}
-    order by reader`)
+    select reader as id, email, name, locale, day, sent, instant(since) as since from (${possibleReaders}) readers
+    where sent < ${maxMailsPerDay} and ${isDue} order by reader`)
   for (const reader of dueReaders) {
     if (isShuttingDown()) return
     yield reader

@@ -40,13 +40,13 @@ export async function sendReminders(services: Services) {
 async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
   const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))
-  const readerCalendar = await loadCalendar(db, id, day)
-  const streak = readerCalendar.days.streakOfKind(kind, day)
-  const survivesToday = readerCalendar.days.streakOfKind(kind, addDays(day, 1)) > 0
-  if (!streak || survivesToday) return null
-  const { text, weeks, minutesLeft } = textsIn(locale).streakRisk
-  return [
-    pluralize(kind === 'weekly' ? weeks : text, streak, locale),
-    pluralize(minutesLeft, readerCalendar.status(day).minutesLeft, locale),
-  ].join(' ')
+  const calendar = await loadCalendar(db, id, day)
+  const streak = calendar.days.streakOfKind(kind, day)
+  const survivesWithoutReading = calendar.days.streakOfKind(kind, addDays(day, 1)) > 0
+  if (!streak || survivesWithoutReading) return null
+
+  const texts = textsIn(locale).streakRisk
+  const streakText = pluralize(kind === 'weekly' ? texts.weeks : texts.text, streak, locale)
+  const minutesText = pluralize(texts.minutesLeft, calendar.status(day).minutesLeft, locale)
+  return `${streakText} ${minutesText}`
 }

@@ -34,18 +34,18 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
 
   const texts = textsIn(reader.locale)
   const unsubscribeLink = await buildUnsubscribeLink(db, config, reader.id, kind)
-  const parts = [
+  const paragraphs = [
     interpolate(texts.greeting, { name: reader.name }),
     text ?? pluralize(texts[kind].text, count, reader.locale),
-    ...lines.length ? [lines.map(line => `– ${oneLine(line)}`).join('\n')] : [],
+    lines.map(line => `– ${oneLine(line)}`).join('\n'),
     `${config.webOrigin}${path}`,
     `${texts.switchOff}\n${unsubscribeLink}`,
-  ]
+  ].filter(Boolean)
   try {
     await mail.send({
       to: reader.email,
       subject: pluralize(texts[kind].subject, count, reader.locale),
-      text: parts.join('\n\n'),
+      text: paragraphs.join('\n\n'),
       headers: { 'List-Unsubscribe': `<${unsubscribeLink}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
     })
   } catch (error) {

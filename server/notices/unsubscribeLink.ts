@@ -32,11 +32,12 @@ export async function buildUnsubscribeLink(
 }
 
 async function verifyToken(db: Db, token: string): Promise<{ reader: Id, kind: NotificationSwitch }> {
-  const [reader = '', name = '', signature = ''] = token.split('.')
-  const received = Buffer.from(signature)
-  const expected = Buffer.from(await sign(db, `${reader}.${name}`))
-  const isAuthentic = received.length === expected.length && timingSafeEqual(received, expected)
-  const kind = notificationSwitches.find(known => known === name)
+  const [reader = '', kindName = '', signature = ''] = token.split('.')
+  const receivedSignature = Buffer.from(signature)
+  const validSignature = Buffer.from(await sign(db, `${reader}.${kindName}`))
+  const isAuthentic = receivedSignature.length === validSignature.length
+    && timingSafeEqual(receivedSignature, validSignature)
+  const kind = notificationSwitches.find(name => name === kindName)
   if (!kind || !isAuthentic) throw new ApiError('invalid_token', 'token')
   return { reader, kind }
 }

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { daysInMonth, isDay } from '@contract/days'
 import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@contract/records'
 import { todayIn } from '../clock'
@@ -13,13 +13,13 @@ import { loadCalendar, hasReadingActivity } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const period = await loadCalendar(db, reader, firstDay, lastDay)
-  const days = period.stamps(firstDay, lastDay, today)
+  const calendar = await loadCalendar(db, reader, firstDay, lastDay)
+  const days = calendar.stamps(firstDay, lastDay, today)
   return {
     days,
-    currentStreak: period.days.streak(today),
-    longestStreak: period.days.longestStreak(),
-    hoursInMonth: toHours(period.total.minutes),
+    currentStreak: calendar.days.streak(today),
+    longestStreak: calendar.days.longestStreak(),
+    hoursInMonth: toHours(calendar.total.minutes),
     stampsInMonth: days.filter(day => day.state === 'stamp').length,
   }
 }
@@ -31,54 +31,60 @@ function requireDay(day: string) {
 
 export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
   requireDay(day)
-  const period = await loadCalendar(db, reader.id, day)
-  const { minutes, userBookId } = period.summaryOn(day)
+  const calendar = await loadCalendar(db, reader.id, day)
+  const { minutes, userBookId } = calendar.summaryOn(day)
   const today = todayIn(reader.timeZone)
-  const isStamped = period.days.isStamped(day)
+  // A device may be a day ahead of the stored time zone. The stamp of its day is shown, too.
+  const latestDay = day > today ? day : today
+  const isStamped = calendar.days.isStamped(day)
   return {
-    // A device may be a day ahead of the stored time zone. The stamp of its day is shown, too.
-    kind: period.stamp(day, day > today ? day : today).kind,
+    kind: calendar.stamp(day, latestDay).kind,
     minutes,
-    goalMet: period.goalMet(day),
+    goalMet: calendar.goalMet(day),
     userBookId,
     // There is no book to choose for a day without a stamp.
-    candidates: isStamped ? await candidates(db, reader.id, day, userBookId) : [],
+    candidates: isStamped ? await loadCandidates(db, reader.id, day, userBookId) : [],
   }
 }
 
 /** The books that a stamp can have: its current one, then those read that day, then others in progress that day. */
-function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promise<StampCandidate[]> {
-  const isCurrentBook = sql`user_books.id is not distinct from ${userBookId}::uuid`
-  // An imported book that is being read may lack a start date.
-  const startDay = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
-  // Paused and DNF books were in progress until they were last read.
-  const wasInProgress = sql`${startDay} <= ${day} and case user_books.status
-    when 'reading' then true
-    when 'read' then user_books.finished_on >= ${day}
-    when 'tbr' then false
-    else exists (select from reading_log
-      where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReadingActivity}) end`
-  const entriesOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
+function loadCandidates(db: Db, reader: Id, day: Day, currentBookId: Id | null): Promise<StampCandidate[]> {
+  const isCurrentBook = sql`user_books.id is not distinct from ${currentBookId}::uuid`
+  const logOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
+  const readingByBook = sql`
+    select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${logOfDay} group by user_book_id`
+  const candidateIds = sql`
+    select id from user_books where user_books.user_id = ${reader} and ${wasInProgressOn(day)}
+    union select user_book_id from ${logOfDay}
+    union select ${currentBookId}::uuid`
+  const oneReadingOfEachWork = sql`
+    select distinct on (user_books.work_id)
+      user_books.id as "userBookId", user_books.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
+      user_books.started_on::text as "startedOn", seconds, pages_read, ${isCurrentBook} as is_current,
+      case when ${isCurrentBook} then 'stamped' when seconds is not null then 'session' else 'reading' end as reason
+    from ${userBooksWithJoins(reader)} left join (${readingByBook}) read on user_book_id = user_books.id
+    where user_books.id in (${candidateIds})
+    order by user_books.work_id, is_current desc, seconds desc nulls last, user_books.reread_index desc`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
-    from (
-      select distinct on (user_books.work_id)
-        user_books.id as "userBookId", user_books.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
-        user_books.started_on::text as "startedOn", seconds, pages_read, ${isCurrentBook} as is_current,
-        case when ${isCurrentBook} then 'stamped' when seconds is not null then 'session'
-          else 'reading' end as reason
-      from ${userBooksWithJoins(reader)} left join (
-        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${entriesOfDay} group by user_book_id
-      ) read on user_book_id = user_books.id
-      where user_books.id in (
-        select id from user_books where user_books.user_id = ${reader} and ${wasInProgress}
-        union select user_book_id from ${entriesOfDay}
-        union select ${userBookId}::uuid)
-      order by user_books.work_id, is_current desc, seconds desc nulls last, user_books.reread_index desc
-    ) books
+    from (${oneReadingOfEachWork}) books
     order by is_current desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
       "userBookId"`)
+}
+
+/** Whether a reading had been started and not yet finished on a day. For a query with `user_books`. */
+function wasInProgressOn(day: Day): SQL {
+  // An imported book that is being read may lack a start date.
+  const startDay = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
+  const wasReadSince = sql`exists (
+    select from reading_log where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReadingActivity})`
+  // Paused and DNF books were in progress until they were last read.
+  return sql`${startDay} <= ${day} and case user_books.status
+    when 'reading' then true
+    when 'read' then user_books.finished_on >= ${day}
+    when 'tbr' then false
+    else ${wasReadSince} end`
 }
 
 /** Sets the book of a day, whose genre decides the design of the stamp. */
