@@ -11,7 +11,7 @@ import { discover } from './discover/routes'
 import { personalData } from './export/routes'
 import { goals } from './goals/routes'
 import { homePage } from './home/routes'
-import { findReader } from './http/access'
+import { findReader, type Reader } from './http/access'
 import { ApiError } from './http/errors'
 import { clientAddress, cors, isSafeMethod, networkOf, enforceDenyList, csrfProtection } from './http/guards'
 import { checkIds, parseInput, readJson } from './http/input'
@@ -61,10 +61,7 @@ async function handleRequest(services: Services, route: Route, http: Context): P
   const needsReader = route.access === 'reader' || route.limit !== 'none'
   const reader = needsReader ? await findReader(services.db, http) : null
   if (!reader && route.access === 'reader') throw new ApiError('unauthorized')
-  if (route.limit !== 'none') {
-    const callerId = route.limit ? reader?.id : reader?.sessionId
-    await enforceRateLimit(services, route.limit ?? 'calls', callerId ?? address)
-  }
+  await enforceLimitOfRoute(services, route, reader, address)
 
   const params = http.req.param() as Record<string, string>
   checkIds(params)
@@ -83,6 +80,13 @@ async function handleRequest(services: Services, route: Route, http: Context): P
     runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
   return toResponse(http, result)
+}
+
+/** Counts calls of most routes per session, but those with a separate limit per reader. Guests count by address. */
+async function enforceLimitOfRoute(services: Services, { limit }: Route, reader: Reader | null, address: string) {
+  if (limit === 'none') return
+  if (limit) await enforceRateLimit(services, limit, reader?.id ?? address)
+  else await enforceRateLimit(services, 'calls', reader?.sessionId ?? address)
 }
 
 /** The route's pattern for logs, such as `GET /k/:token`. The actual URL can contain secret tokens. */

@@ -1,12 +1,13 @@
 import { setMaxListeners } from 'node:events'
 import { describeError } from './log'
 
-const running = new Set<Promise<void>>()
+const runningTasks = new Set<Promise<void>>()
 
 /** Runs work that no request waits for, and logs its errors. */
 export function runInBackground(work: () => Promise<unknown>) {
-  const task = work().then(() => {}, error => console.error(describeError(error))).finally(() => running.delete(task))
-  running.add(task)
+  const logError = (error: unknown) => console.error(describeError(error))
+  const task = work().then(() => {}, logError).finally(() => runningTasks.delete(task))
+  runningTasks.add(task)
 }
 
 /**
@@ -42,5 +43,5 @@ export function shutDownBackgroundWork(): Promise<void> {
 
 /** Waits until all background work is done, before the database closes and in tests. */
 export async function waitForBackgroundWork() {
-  while (running.size) await Promise.all(running)
+  while (runningTasks.size) await Promise.all(runningTasks)
 }

@@ -112,12 +112,12 @@ export function readConfig(environment: Record<string, string | undefined>): Con
 function parseDenyList(entries: string[]): BlockList {
   const list = new BlockList()
   for (const entry of entries) {
-    const [network = '', prefixLength] = entry.split('/')
-    const family = isIP(network) === 6 ? 'ipv6' : 'ipv4'
+    const [address = '', prefixLength] = entry.split('/')
+    const family = isIP(address) === 6 ? 'ipv6' : 'ipv4'
     try {
-      if (prefixLength === undefined) list.addAddress(network, family)
+      if (prefixLength === undefined) list.addAddress(address, family)
       // Number('') is 0, and a prefix length of 0 would block everybody.
-      else list.addSubnet(network, Number(prefixLength || NaN), family)
+      else list.addSubnet(address, Number(prefixLength || NaN), family)
     } catch {
       throw new Error(`The setting DENY_LIST is not valid: ${entry} is no network address.`)
     }
@@ -129,10 +129,12 @@ function parseRateLimits(entries: string[]): RateLimits {
   const limits: RateLimits = { ...defaultRateLimits }
   for (const entry of entries) {
     const [name = '', calls = ''] = entry.split(':')
-    if (!(name in limits) || !/^\d+$/.test(calls)) {
+    const isValid = name in limits && /^\d+$/.test(calls)
+    if (!isValid) {
       throw new Error(`The setting RATE_LIMITS is not valid: ${entry}. Names: ${Object.keys(limits).join(', ')}.`)
     }
-    limits[name as RateLimit] = { ...limits[name as RateLimit], calls: Number(calls) }
+    const limit = limits[name as RateLimit]
+    limits[name as RateLimit] = { ...limit, calls: Number(calls) }
   }
   return limits
 }

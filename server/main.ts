@@ -22,6 +22,10 @@ import { serveClient } from './static'
 // The built client is beside the built server. During development, Vite serves the client instead.
 const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
 
+/** The time that pending requests have to finish when the server stops. */
+const maxShutdownMs = 2000
+
+/** Starts the server, and returns a function that stops it. */
 async function start(config: Config) {
   if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
     throw new Error(`Another Ruvo already runs on the folder ${config.dataDir}.`)
@@ -46,8 +50,8 @@ async function start(config: Config) {
     services.eventStreams.endAll()
     server.close()
     server.closeIdleConnections()
-    // Give pending requests two seconds to finish.
-    await Promise.race([once(server, 'close'), new Promise(resolve => setTimeout(resolve, 2000).unref())])
+    const timeout = new Promise(resolve => setTimeout(resolve, maxShutdownMs).unref())
+    await Promise.race([once(server, 'close'), timeout])
     server.closeAllConnections()
     await stopJobs()
     await database.close()

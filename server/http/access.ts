@@ -25,22 +25,23 @@ export const newToken = () => randomBytes(32).toString('base64url')
 export const isNative = (http: Context) => http.req.header('X-Ruvo-Client') === 'native'
 
 function findToken(http: Context): string | undefined {
-  const bearer = /^Bearer (.+)$/i.exec(http.req.header('Authorization') ?? '')?.[1]
-  return bearer ?? (isNative(http) ? undefined : getCookie(http, cookieName))
+  const [, bearerToken] = /^Bearer (.+)$/i.exec(http.req.header('Authorization') ?? '') ?? []
+  if (bearerToken !== undefined || isNative(http)) return bearerToken
+  return getCookie(http, cookieName)
 }
 
 export async function findReader(db: Db, http: Context): Promise<Reader | null> {
   const token = findToken(http)
   if (!token) return null
-  const session = await firstRow<Reader & { stale: boolean }>(db, sql`
+  const session = await firstRow<Reader & { needsUpdate: boolean }>(db, sql`
     select users.id, sessions.id as "sessionId", time_zone as "timeZone",
-      last_seen_at < ${ago(minute).toISOString()} as stale
+      last_seen_at < ${ago(minute).toISOString()} as "needsUpdate"
     from sessions join users on users.id = user_id
     where token_hash = ${hashToken(token)} and last_seen_at > ${ago(loginSessionMs).toISOString()}
       and blocked_at is null and erasure_at is null`)
   if (!session) return null
-  const { stale, ...reader } = session
-  if (stale) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`sessions.id = ${reader.sessionId}`)
+  const { needsUpdate, ...reader } = session
+  if (needsUpdate) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`sessions.id = ${reader.sessionId}`)
   return reader
 }
 

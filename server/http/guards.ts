@@ -17,9 +17,11 @@ export function clientAddress(config: Config, http: Context): string {
 /** The address for rate limits. With IPv6, this is its /64 network, since each connection has countless addresses. */
 export function networkOf(address: string): string {
   if (!isIPv6(address) || address.includes('.')) return address
+  // `::` stands for all groups of zeros that are missing from the eight groups of an address.
   const [groupsBefore = [], groupsAfter = []] = address.split('::').map(part => part.split(':').filter(Boolean))
-  const zeroGroups = Array<string>(8 - groupsBefore.length - groupsAfter.length).fill('0')
-  return [...groupsBefore, ...zeroGroups, ...groupsAfter].slice(0, 4).join(':')
+  const omittedGroups = Array<string>(8 - groupsBefore.length - groupsAfter.length).fill('0')
+  const allGroups = [...groupsBefore, ...omittedGroups, ...groupsAfter]
+  return allGroups.slice(0, 4).join(':')
 }
 
 /** The /48 network of an IPv6 customer, who can get up to 65,536 of the /64 networks above. */
@@ -40,7 +42,8 @@ export const isSafeMethod = (method: string) => ['GET', 'HEAD', 'OPTIONS'].inclu
 export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req
-    if (!isSafeMethod(method) && !exemptPaths.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
+    const needsHeader = !isSafeMethod(method) && !exemptPaths.includes(path)
+    if (needsHeader && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
     await next()
   }
 }
@@ -56,15 +59,17 @@ export function cors(config: Config): MiddlewareHandler {
       if (isWebOrigin) http.header('Access-Control-Allow-Credentials', 'true')
     }
     http.header('Vary', 'Origin', { append: true })
-    if (http.req.method === 'OPTIONS') {
-      if (isAllowed) {
-        http.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
-        http.header('Access-Control-Allow-Headers', 'X-Ruvo, X-Ruvo-Client, Authorization, Content-Type, Accept')
-        http.header('Access-Control-Max-Age', '86400')
-      }
-      return http.body(null, 204)
+    const isPreflight = http.req.method === 'OPTIONS'
+    if (!isPreflight) {
+      await next()
+      return
     }
-    await next()
+    if (isAllowed) {
+      http.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
+      http.header('Access-Control-Allow-Headers', 'X-Ruvo, X-Ruvo-Client, Authorization, Content-Type, Accept')
+      http.header('Access-Control-Max-Age', '86400')
+    }
+    return http.body(null, 204)
   }
 }
 

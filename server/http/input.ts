@@ -6,9 +6,10 @@ import { ApiError } from './errors'
 export function parseInput<T>(schema: z.ZodType<T>, value: unknown): T {
   const result = schema.safeParse(value)
   if (result.success) return result.data
-  const issue = result.error.issues[0]
+  const [issue] = result.error.issues
   const code = issue && issue.message in errorStatus ? issue.message as ErrorCode : 'invalid_body'
-  throw new ApiError(code, issue?.path.length ? String(issue.path[0]) : undefined)
+  const field = issue?.path.length ? String(issue.path[0]) : undefined
+  throw new ApiError(code, field)
 }
 
 export async function readJson(request: Request, limit: number): Promise<unknown> {

@@ -6,7 +6,11 @@ import { ApiError } from './errors'
 
 interface LimitServices { db: Db, config: Config }
 
-const windowStart = (lengthMs: number) => new Date(Math.floor(now().getTime() / lengthMs) * lengthMs).toISOString()
+/** The start of the current time window. Windows of equal length follow each other without gaps. */
+function windowStart(windowMs: number): string {
+  const windowNumber = Math.floor(now().getTime() / windowMs)
+  return new Date(windowNumber * windowMs).toISOString()
+}
 
 /** Counts a request in the database, which several servers may share, and returns whether it is allowed. */
 export async function consumeRateLimit(
@@ -33,10 +37,11 @@ export async function refundCalls({ db, config }: LimitServices, limit: RateLimi
 
 /** Resets the count and returns its previous value. */
 export async function resetRateLimit({ db, config }: LimitServices, limit: RateLimit, caller: string): Promise<number> {
-  const deleted = await firstRow<{ calls: number }>(db, sql`
+  const { windowMs } = config.rateLimits[limit]
+  const deletedCounter = await firstRow<{ calls: number }>(db, sql`
     delete from call_counts
-    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(config.rateLimits[limit].windowMs)} returning calls`)
-  return deleted?.calls ?? 0
+    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(windowMs)} returning calls`)
+  return deletedCounter?.calls ?? 0
 }
 
 const longestWindowMs = dayLength

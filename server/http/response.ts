@@ -19,9 +19,9 @@ export async function sendText(http: Context, text: string, type: string): Promi
   http.header('Content-Type', `${type}; charset=utf-8`)
   http.header('Cache-Control', 'no-store')
   http.header('Vary', 'Accept-Encoding', { append: true })
-  if (text.length < minCompressedLength || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {
-    return http.body(text)
-  }
+  const acceptsGzip = /\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')
+  if (!acceptsGzip || text.length < minCompressedLength) return http.body(text)
+
   http.header('Content-Encoding', 'gzip')
   // For lists of thousands of books, speed matters more than the last percent.
   return http.body(new Uint8Array(await compress(text, { level: constants.Z_BEST_SPEED })))

@@ -81,6 +81,9 @@ export class Routes {
 
 /** Sorts fixed paths before those with a parameter in the same position, so that routes can be added in any order. */
 export function bySpecificity(a: Route, b: Route): number {
+  // In ASCII, `~` comes after all letters.
   const sortKey = (route: Route) => route.path.replace(/:[^/]+/g, '~')
-  return sortKey(a) < sortKey(b) ? -1 : sortKey(a) > sortKey(b) ? 1 : 0
+  const [keyA, keyB] = [sortKey(a), sortKey(b)]
+  if (keyA === keyB) return 0
+  return keyA < keyB ? -1 : 1
 }

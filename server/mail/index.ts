@@ -49,8 +49,9 @@ export async function sendWithRetries(
   try {
     await mailer.send(message)
   } catch (error) {
-    const mayRetry = pauseMs < timeLeftMs && !isShuttingDown()
-    if (!(error instanceof MailError) || !error.isTemporary || !mayRetry) throw error
+    const isTemporary = error instanceof MailError && error.isTemporary
+    const hasTimeLeft = pauseMs < timeLeftMs && !isShuttingDown()
+    if (!isTemporary || !hasTimeLeft) throw error
     console.error(`${error.message}. Ruvo tries again in ${pauseMs / minute} min.`)
     const retry = () => sendWithRetries(timeLeftMs - pauseMs, mailer, message, 2 * pauseMs)
     setTimeout(() => runInBackground(retry), pauseMs).unref()
@@ -103,12 +104,11 @@ function openFileMailer(folder: string, from: string): Mailer {
   return {
     async send({ to, subject, text, headers = {} }) {
       makeFolder(folder, 0o700)
-      const name = `${now().toISOString().replaceAll(':', '-')}-${randomUUID().slice(0, 8)}.txt`
+      const timestamp = now().toISOString().replaceAll(':', '-')
+      const file = join(folder, `${timestamp}-${randomUUID().slice(0, 8)}.txt`)
       const headerLines = Object.entries({ From: from, To: to, Subject: subject, ...headers })
-        .map(([key, value]) => `${key}: ${value}`)
-      const content = `${headerLines.join('\n')}\n\n${text}\n`
-      const file = join(folder, name)
-      await writeFile(file, content, { mode: 0o600 })
+        .map(([name, value]) => `${name}: ${value}`)
+      await writeFile(file, `${headerLines.join('\n')}\n\n${text}\n`, { mode: 0o600 })
       inheritFolderOwner(file)
       console.log(`No mail service is set. The message was saved to ${file}`)
     },

@@ -8,8 +8,8 @@ import { ApiError } from '../http/errors'
 const maxWidth = 384
 
 /** Returns the requested width, or the largest one if the request has no supported width. */
-export function parseWidth(w: string | undefined): number {
-  return coverWidths.find(width => String(width) === w) ?? maxWidth
+export function parseWidth(requestedWidth: string | undefined): number {
+  return coverWidths.find(width => String(width) === requestedWidth) ?? maxWidth
 }
 
 /** Serves a picture by its file name. Any web page may load it, even into a canvas, without signing in. */
@@ -27,13 +27,15 @@ async function servePictureWhere(
   db: Db, condition: SQL | undefined, width: number, cacheControl: string,
 ): Promise<Response> {
   const isWideEnough = sql`picture_sizes.width >= ${width}`
+  const narrowestElseWidest = sql`case when ${isWideEnough} then picture_sizes.width else -picture_sizes.width end`
+  const hasActiveOwnerOrNone = or(isNull(users.id), isNull(users.erasureAt))
   const [picture] = await db.select({ type: pictureSizes.type, data: pictureSizes.data })
     .from(pictures)
     .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
     .leftJoin(users, eq(users.id, pictures.userId))
-    .where(and(condition, or(isNull(users.id), isNull(users.erasureAt))))
+    .where(and(condition, hasActiveOwnerOrNone))
     // Choose the smallest size that is wide enough, else the widest one.
-    .orderBy(desc(isWideEnough), asc(sql`case when ${isWideEnough} then picture_sizes.width else -picture_sizes.width end`))
+    .orderBy(desc(isWideEnough), asc(narrowestElseWidest))
     .limit(1)
   if (!picture) throw new ApiError('not_found')
   return pictureResponse(picture, cacheControl)

@@ -21,11 +21,9 @@ export interface PreparedPicture {
  * transaction, not inside it. Small errors in the file are ignored, since some cameras write them into every photo.
  */
 export async function preparePicture({ bytes, width }: DecodedPicture, kind: PictureKind): Promise<PreparedPicture> {
-  const targetWidths = [...new Set(widthsByKind[kind].map(targetWidth => Math.min(targetWidth, width)))]
-  const [tint, ...sizes] = await Promise.all([
-    mainColour(bytes),
-    ...targetWidths.map(async targetWidth => ({ width: targetWidth, data: await resizeToJpeg(bytes, targetWidth) })),
-  ])
+  const targetWidths = new Set(widthsByKind[kind].map(targetWidth => Math.min(targetWidth, width)))
+  const resize = async (targetWidth: number) => ({ width: targetWidth, data: await resizeToJpeg(bytes, targetWidth) })
+  const [tint, ...sizes] = await Promise.all([mainColour(bytes), ...[...targetWidths].map(resize)])
   return { kind, tint, sizes }
 }
 

@@ -16,6 +16,7 @@ export async function storeFeedback(db: Db, userId: Id, input: FeedbackInput) {
   // If the response got lost, the reader sends the same report again.
   const [lastReport] = await db.select().from(feedback).where(eq(feedback.userId, userId))
     .orderBy(desc(feedback.createdAt)).limit(1)
-  const isRepeated = isDeepStrictEqual({ ...lastReport, ...report }, lastReport)
+  const lastReportWithNewValues = { ...lastReport, ...report }
+  const isRepeated = isDeepStrictEqual(lastReportWithNewValues, lastReport)
   if (!isRepeated) await db.insert(feedback).values(report)
 }

@@ -26,8 +26,8 @@ settings.reader('PATCH /me/privacy', { body: input.privacyChange }, ({ db, reade
 settings.reader('GET /me/warning-prefs', {}, ({ db, reader }) => loadSettingsPage(db, reader.id, 'warnings'))
 
 settings.reader('PATCH /me/warning-prefs', { body: input.warningsChange }, async ({ db, reader, body }) => {
-  const { display: warningDisplay, ...others } = body
-  await writeSettings(db, reader.id, { warningDisplay, ...others })
+  const { display: warningDisplay, ...otherSettings } = body
+  await writeSettings(db, reader.id, { warningDisplay, ...otherSettings })
   return loadSettingsPage(db, reader.id, 'warnings')
 })
 

@@ -36,11 +36,12 @@ const texts: Record<Locale, Texts> = { en, nl, de, fr, es, pt, pl }
 
 export const textsIn = (locale: Locale | null): Texts => texts[locale ?? 'en']
 
-export function pluralize(forms: Forms, n: number, locale: Locale | null): string {
-  const category = new Intl.PluralRules(locale ?? 'en').select(n)
-  const indexes: Partial<Record<Intl.LDMLPluralRule, number>> = { one: 0, few: 1 }
-  const form = forms[indexes[category] ?? forms.length - 1]
-  return interpolate(form ?? forms[0], { n })
+export function pluralize(forms: Forms, count: number, locale: Locale | null): string {
+  const [singular] = forms
+  const category = new Intl.PluralRules(locale ?? 'en').select(count)
+  const formsByCategory: Partial<Record<Intl.LDMLPluralRule, string>> = { one: singular, few: forms[1] }
+  const form = formsByCategory[category] ?? forms.at(-1) ?? singular
+  return interpolate(form, { n: count })
 }
 
 /** Fills in the placeholders of a text. Line breaks are removed, so that a reader's name can't add lines to a mail. */
