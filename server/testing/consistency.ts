@@ -19,10 +19,13 @@ export async function findInconsistencies(
 ): Promise<ReportedFigures> {
   const [cachedReader, cachedFriend] = [withCachedResponses(reader), withCachedResponses(friend)]
   return onlyInconsistent({
-    ...await dayFigures(cachedReader, cachedFriend, today),
+    ...await monthFigures(cachedReader, cachedFriend, today),
+    ...await recentDayFigures(cachedReader, today),
     ...await yearFigures(cachedReader, cachedFriend, today),
     ...await bookFigures(cachedReader),
-    ...await boardFigures(cachedReader, cachedFriend, today),
+    ...await seasonFigures(cachedReader, cachedFriend, today),
+    ...await badgeFigures(cachedReader, today),
+    ...await challengeFigures(cachedReader, today),
   })
 }
 
@@ -43,112 +46,140 @@ function withCachedResponses({ id, username, get }: TestReader): CachedReader {
 }
 
 export function onlyInconsistent(figures: ReportedFigures): ReportedFigures {
-  return Object.fromEntries(Object.entries(figures).filter(([, [first, ...others]]) =>
-    others.some(other => !isDeepStrictEqual(other, first))))
+  const isInconsistent = ([first, ...others]: unknown[]) => others.some(other => !isDeepStrictEqual(other, first))
+  return Object.fromEntries(Object.entries(figures).filter(([, values]) => isInconsistent(values)))
 }
 
-async function dayFigures(reader: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
-  const { get } = reader
+async function monthFigures(
+  { get, username }: CachedReader, friend: CachedReader, today: Day,
+): Promise<ReportedFigures> {
   const month = today.slice(0, 7)
-  const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
+  const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const home = await get<HomeData>(`/home?date=${today}`)
   const stampMonth = await get<StampMonth>(`/stamps?month=${month}&today=${today}`)
   const stats = await get<MonthStats>(`/stats/month?month=${month}&today=${today}`)
   const streak = await get<StreakStatus>(`/streak?today=${today}`)
-  const monthRecap = await get<RecapDay>(`/recap?date=${last}&from=${first}&today=${today}`)
+  const recap = await get<RecapDay>(`/recap?date=${lastDay}&from=${firstDay}&today=${today}`)
   const { settings } = await get<CurrentUser>('/me')
   const plan = await get<GoalPlan>(`/goals/plan?today=${today}`)
   const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
-  const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
+  const profile = await friend.get<PersonProfile>(`/social/users/${username}?today=${today}`)
   const minutes = sum(stampMonth.days.map(day => day.minutes))
-
-  const figures: ReportedFigures = {
-    'minutes of the month': [minutes, monthRecap.minutes, sum(stats.weeks.map(week => week.minutes))],
+  const stampedDays = stampMonth.days.filter(day => day.state === 'stamp')
+  return {
+    'minutes of the month': [minutes, recap.minutes, sum(stats.weeks.map(week => week.minutes))],
     'hours of the month': [hours(minutes), stats.totals.hours, stampMonth.hoursInMonth],
-    'stamps of the month': [stampMonth.days.filter(day => day.state === 'stamp').length, stampMonth.stampsInMonth, streak.stampsInMonth],
-    'streak in days': [home.today.currentStreak, stampMonth.currentStreak, monthRecap.currentStreak, profile.streak],
+    'stamps of the month': [stampedDays.length, stampMonth.stampsInMonth, streak.stampsInMonth],
+    'streak in days': [home.today.currentStreak, stampMonth.currentStreak, recap.currentStreak, profile.streak],
     'streak of its kind': [streak.current, stats.streak, overview.currentStreak],
     'kind of streak': [streak.kind, stats.streakKind, overview.streakKind],
     'daily goal': [home.today.goalMinutes, plan.dailyMinutes, settings.dailyGoalMinutes],
     'stamped today': [home.today.stamped, home.week.find(({ date }) => date === today)?.state === 'stamp'],
     ...(streak.kind === 'daily' && { 'longest streak': [streak.longest, stampMonth.longestStreak] }),
   }
-  for (const day of home.week.filter(({ date }) => date >= addDays(today, -2))) {
-    const { date } = day
+}
+
+/** The figures of today and the two days before. */
+async function recentDayFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+  const { week } = await get<HomeData>(`/home?date=${today}`)
+  const stampMonth = await get<StampMonth>(`/stamps?month=${today.slice(0, 7)}&today=${today}`)
+  const figures: ReportedFigures = {}
+  for (const dayOnHome of week.filter(({ date }) => date >= addDays(today, -2))) {
+    const { date } = dayOnHome
     const { minutes, state, kind, goalMet } = await get<RecapDay>(`/recap?date=${date}&today=${today}`)
     const stamp = await get<StampDay>(`/stamps/${date}`)
-    figures[date] = [day, { date, minutes, state, kind }, ...stampMonth.days.filter(day => day.date === date)]
+    const dayInMonth = stampMonth.days.filter(day => day.date === date)
+    figures[date] = [dayOnHome, { date, minutes, state, kind }, ...dayInMonth]
     figures[`stamp of ${date}`] = [[minutes, kind, goalMet], [stamp.minutes, stamp.kind, stamp.goalMet]]
   }
   return figures
 }
 
 async function yearFigures(reader: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
-  const { get } = reader
-  const year = Number(today.slice(0, 4))
-  const all = await get<AllTimeStats>('/stats/all')
+  const thisYear = Number(today.slice(0, 4))
+  const home = await reader.get<HomeData>(`/home?date=${today}`)
   const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
-  const home = await get<HomeData>(`/home?date=${today}`)
-  const figures: ReportedFigures = { 'books this year': [home.booksReadThisYear, profile.booksThisYear] }
-  for (const checkedYear of [year - 1, year]) {
-    const [from, to] = [`${checkedYear}-01-01`, `${checkedYear}-12-31`]
-    const stats = await get<YearStats>(`/stats/year?year=${checkedYear}&today=${today}`)
-    const review = await get<YearReview>(`/stats/year-review?year=${checkedYear}&today=${today}`)
-    const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
-    const top5 = await get<Top5List>(`/top5/${checkedYear}`)
-    const nextPlan = await get<GoalPlan>(`/goals/plan?year=${checkedYear + 1}&today=${today}`)
-    const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=period:${from}..${to}&today=${today}`)
-    const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=friend:${reader.username}&today=${today}`)
-    const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
-    const months = await Promise.all(stats.perMonth.map(async (books, index) => books
-      ? (await get<MonthStats>(`/stats/month?month=${checkedYear}-${pad(index + 1)}&today=${today}`)).totals
-      : { books, pages: 0 }))
-    Object.assign(figures, {
-      [`books of ${checkedYear}`]: [
-        stats.totals.books, sum(stats.perMonth), review.totals.books, period.totals.books, top5.candidates.length,
-        nextPlan.prevBooks, ownYear.totals.books, friendYear.totals.books,
-        all.perYear.find(({ year }) => year === checkedYear)?.books ?? 0,
-        recap.books.filter(book => book.finished).length, ...(checkedYear === year ? [home.booksReadThisYear] : []),
-      ],
-      [`months of ${checkedYear}`]: [stats.perMonth, review.perMonth, ownYear.perMonth, friendYear.perMonth, months.map(({ books }) => books)],
-      [`pages of ${checkedYear}`]: [
-        stats.totals.pages, review.totals.pages, period.totals.pages, ownYear.totals.pages, friendYear.totals.pages,
-        sum(months.map(({ pages }) => pages)),
-      ],
-      [`hours of ${checkedYear}`]: [
-        stats.totals.hours, hours(recap.minutes), period.totals.hours, ownYear.totals.hours, friendYear.totals.hours,
-        review.totals.hours, nextPlan.prevHours,
-      ],
-      [`genres of ${checkedYear}`]: [stats.genres, review.genres],
-      [`top 5 of ${checkedYear}`]: [top5.books, review.top5],
-      [`thickest of ${checkedYear}`]: [period.thickest, review.thickest],
-      [`rating of ${checkedYear}`]: [period.totals.avgRating, ownYear.totals.avgRating, friendYear.totals.avgRating],
-    })
+  const stats = await reader.get<YearStats>(`/stats/year?year=${thisYear}&today=${today}`)
+  return {
+    'books this year': [home.booksReadThisYear, profile.booksThisYear, stats.totals.books],
+    ...await figuresOfYear(reader, friend, thisYear - 1, today),
+    ...await figuresOfYear(reader, friend, thisYear, today),
   }
-  return figures
+}
+
+async function figuresOfYear(
+  { get, username }: CachedReader, friend: CachedReader, year: number, today: Day,
+): Promise<ReportedFigures> {
+  const [from, to] = [`${year}-01-01`, `${year}-12-31`]
+  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
+  const review = await get<YearReview>(`/stats/year-review?year=${year}&today=${today}`)
+  const allTime = await get<AllTimeStats>('/stats/all')
+  const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
+  const top5 = await get<Top5List>(`/top5/${year}`)
+  const nextPlan = await get<GoalPlan>(`/goals/plan?year=${year + 1}&today=${today}`)
+  const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${year}&b=period:${from}..${to}&today=${today}`)
+  const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${username}&today=${today}`)
+  const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
+  const months = await Promise.all(stats.perMonth.map(async (books, index) => books
+    ? (await get<MonthStats>(`/stats/month?month=${year}-${pad(index + 1)}&today=${today}`)).totals
+    : { books, pages: 0 }))
+  return {
+    [`books of ${year}`]: [
+      stats.totals.books, sum(stats.perMonth), review.totals.books, period.totals.books, top5.candidates.length,
+      nextPlan.prevBooks, ownYear.totals.books, friendYear.totals.books,
+      allTime.perYear.find(entry => entry.year === year)?.books ?? 0,
+      recap.books.filter(book => book.finished).length,
+    ],
+    [`months of ${year}`]: [
+      stats.perMonth, review.perMonth, ownYear.perMonth, friendYear.perMonth, months.map(({ books }) => books),
+    ],
+    [`pages of ${year}`]: [
+      stats.totals.pages, review.totals.pages, period.totals.pages, ownYear.totals.pages, friendYear.totals.pages,
+      sum(months.map(({ pages }) => pages)),
+    ],
+    [`hours of ${year}`]: [
+      stats.totals.hours, hours(recap.minutes), period.totals.hours, ownYear.totals.hours, friendYear.totals.hours,
+      review.totals.hours, nextPlan.prevHours,
+    ],
+    [`genres of ${year}`]: [stats.genres, review.genres],
+    [`top 5 of ${year}`]: [top5.books, review.top5],
+    [`thickest of ${year}`]: [period.thickest, review.thickest],
+    [`rating of ${year}`]: [period.totals.avgRating, ownYear.totals.avgRating, friendYear.totals.avgRating],
+  }
 }
 
 async function bookFigures({ get }: CachedReader): Promise<ReportedFigures> {
   const library = await get<UserBook[]>('/library')
   const privacy = await get<ShelfPrivacy>('/privacy/shelves')
-  const shelves = await get<CustomShelf[]>('/shelves')
   const home = await get<HomeBooks>('/home/books')
   const bookCount = await get<{ books: number }>('/stats/count')
   const stats = await get<AllTimeStats>('/stats/all')
-  const fullRecap = await get<RecapDay>('/recap?date=2199-12-31&from=1900-01-01&today=2199-12-31')
-  const figures: ReportedFigures = {
+  const recap = await get<RecapDay>('/recap?date=2199-12-31&from=1900-01-01&today=2199-12-31')
+  const finishedBooks = library.filter(({ status }) => status === 'read')
+  const isReading = library.some(({ status }) => status === 'reading')
+  const privateWorks = new Set(library.filter(book => book.private).map(({ book }) => book.id))
+  return {
     'minutes of books': [
       library.map(book => book.minutesTotal).filter(minutes => minutes > 0).sort(),
-      fullRecap.books.map(book => book.minutes).filter(minutes => minutes > 0).sort(),
+      recap.books.map(book => book.minutes).filter(minutes => minutes > 0).sort(),
     ],
-    'finished books': [library.filter(({ status }) => status === 'read').length, bookCount.books, stats.totals.books],
-    'book at hand': [home.automatic === null, !library.some(({ status }) => status === 'reading')],
-    'private books': [new Set(library.filter(book => book.private).map(({ book }) => book.id)).size, privacy.privateBooks.count],
+    'finished books': [finishedBooks.length, bookCount.books, stats.totals.books],
+    'book at hand': [home.automatic === null, !isReading],
+    'private books': [privateWorks.size, privacy.privateBooks.count],
+    ...await shelfFigures({ get }, library, privacy),
   }
-  for (const { key, id, count } of [...privacy.builtin, ...privacy.custom]) {
+}
+
+async function shelfFigures(
+  { get }: Pick<CachedReader, 'get'>, library: UserBook[], { builtin, custom }: ShelfPrivacy,
+): Promise<ReportedFigures> {
+  const customShelves = await get<CustomShelf[]>('/shelves')
+  const figures: ReportedFigures = {}
+  for (const { key, id, count } of [...builtin, ...custom]) {
     const tab = id ?? key
     const { items, counts } = await get<ShelfTabBooks>(`/shelf/books?tab=${tab}`)
-    figures[`books on ${tab}`] = [items.length, counts[tab], count, ...shelves.filter(shelf => shelf.id === id).map(shelf => shelf.count)]
+    const countsInShelfList = customShelves.filter(shelf => shelf.id === id).map(shelf => shelf.count)
+    figures[`books on ${tab}`] = [items.length, counts[tab], count, ...countsInShelfList]
     for (const book of items) {
       figures[`book ${book.id}`] = [{ ...book, position: null }, library.find(({ id }) => id === book.id)]
     }
@@ -156,51 +187,64 @@ async function bookFigures({ get }: CachedReader): Promise<ReportedFigures> {
   return figures
 }
 
-async function boardFigures(reader: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
-  const { get } = reader
-  const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
-  const season = await get<SeasonChallenge>(`/challenges/season?today=${today}`)
-  const badges = await get<AchievementList>(`/achievements?today=${today}`)
-  const home = await get<HomeData>(`/home?date=${today}`)
-  const all = await get<AllTimeStats>('/stats/all')
-  const inSeason = await get<AllTimeStats>(`/stats/all?from=${season.start}&to=${season.end}`)
+async function seasonFigures({ get, id }: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
+  const { season: seasonOnOverview } = await get<ChallengeOverview>(`/challenges?today=${today}`)
+  const { items: badges } = await get<AchievementList>(`/achievements?today=${today}`)
+  const seasonChallenge = await get<SeasonChallenge>(`/challenges/season?today=${today}`)
+  const { season, year, start, end, done, total, daysLeft, tasks } = seasonChallenge
+  const { totals } = await get<AllTimeStats>(`/stats/all?from=${start}&to=${end}`)
   const { friends } = await friend.get<SeasonChallenge>(`/challenges/season?today=${today}`)
-  const earned = badges.items.flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt)).map(({ key }) => key)
-  const badge = (key: string) => badges.items.find(item => item.key === key)
-  const task = (key: string) => season.tasks.find(task => task.key === key)
-  const { season: key, done, total, daysLeft } = season
-  const seasonBadge = badge(`season_${key}_${season.year}`)
-
-  const figures: ReportedFigures = {
-    season: [overview.season, { season: key, done, total, daysLeft }],
-    'season tasks': [done, seasonBadge?.progress, friends.find(({ user }) => user.id === reader.id)?.done ?? 0],
-    'season badge': [season.badgeEarned, seasonBadge?.earned],
-    'books of the season': [season.books.length, task('books')?.progress, inSeason.totals.books],
-    'hours of the season': [hours(task('minutes')?.progress ?? 0), inSeason.totals.hours],
-    badges: [badges.earned, overview.badgesEarned],
-    'levels of badges': [badges.levels, sum(badges.items.map(({ level }) => level))],
-    'news of badges that are not earned': [home.badges.new.filter(({ key }) => !earned.includes(key)), []],
-    'levels reached but not earned': [
-      badges.items.filter(({ level, levels, progress, target }) => level < levels.length && progress >= target), [],
-    ],
-    'finished books, as badges count them': [badge('books')?.fact, all.totals.books],
-    'hours, as badges count them': [badge('hours')?.progress, all.totals.hours],
-    'pages, as badges count them': [badge('pages')?.fact, all.totals.pages],
+  const badge = badges.find(({ key }) => key === `season_${season}_${year}`)
+  const progressOf = (taskKey: string) => tasks.find(({ key }) => key === taskKey)?.progress
+  return {
+    season: [seasonOnOverview, { season, done, total, daysLeft }],
+    'season tasks': [done, badge?.progress, friends.find(({ user }) => user.id === id)?.done ?? 0],
+    'season badge': [seasonChallenge.badgeEarned, badge?.earned],
+    'books of the season': [seasonChallenge.books.length, progressOf('books'), totals.books],
+    'hours of the season': [hours(progressOf('minutes') ?? 0), totals.hours],
   }
-  for (const summary of [...overview.active, ...overview.completed]) {
-    const { count, slots, books, ...challenge } = await get<Challenge>(`/challenges/${summary.id}?today=${today}`)
-    figures[`${summary.kind} ${summary.id}`] = [{ ...summary, config: challenge.config }, challenge]
+}
+
+async function badgeFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+  const { items: badges, ...counts } = await get<AchievementList>(`/achievements?today=${today}`)
+  const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
+  const home = await get<HomeData>(`/home?date=${today}`)
+  const { totals } = await get<AllTimeStats>('/stats/all')
+  const badge = (key: string) => badges.find(item => item.key === key)
+  const earnedKeys = badges.flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt)).map(({ key }) => key)
+  const newButNotEarned = home.badges.new.filter(({ key }) => !earnedKeys.includes(key))
+  const reachedButNotEarned = badges.filter(({ level, levels, progress, target }) =>
+    level < levels.length && progress >= target)
+  return {
+    badges: [counts.earned, overview.badgesEarned],
+    'levels of badges': [counts.levels, sum(badges.map(({ level }) => level))],
+    'news of badges that are not earned': [newButNotEarned, []],
+    'levels reached but not earned': [reachedButNotEarned, []],
+    'finished books, as badges count them': [badge('books')?.fact, totals.books],
+    'hours, as badges count them': [badge('hours')?.progress, totals.hours],
+    'pages, as badges count them': [badge('pages')?.fact, totals.pages],
+  }
+}
+
+async function challengeFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+  const { active, completed } = await get<ChallengeOverview>(`/challenges?today=${today}`)
+  const figures: ReportedFigures = {}
+  for (const summary of [...active, ...completed]) {
+    const { id, kind, year, done, total } = summary
+    const { count, slots, books, ...challenge } = await get<Challenge>(`/challenges/${id}?today=${today}`)
+    figures[`${kind} ${id}`] = [{ ...summary, config: challenge.config }, challenge]
     if (!count) {
-      figures[`places of ${summary.id}`] = [summary.done, slots.filter(({ book }) => book).length]
+      figures[`places of ${id}`] = [done, slots.filter(({ book }) => book).length]
       continue
     }
-    const plan = await get<GoalPlan>(`/goals/plan?year=${summary.year}&today=${today}`)
-    const stats = await get<YearStats>(`/stats/year?year=${summary.year}&today=${today}`)
+    const plan = await get<GoalPlan>(`/goals/plan?year=${year}&today=${today}`)
+    const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
+    const expectedForecast = count.onTrack ? Math.max(count.target ?? 0, plan.forecast) : plan.forecast
     Object.assign(figures, {
-      [`goal of ${summary.year}`]: [count.target, plan.booksPerYear, summary.total || null],
-      [`read for the goal of ${summary.year}`]: [count.read, summary.done, stats.totals.books, books.length],
-      [`forecast for ${summary.year}`]: [count.forecast, count.onTrack ? Math.max(count.target ?? 0, plan.forecast) : plan.forecast],
-      [`pace of ${summary.year}`]: [count.onTrack, summary.onTrack],
+      [`goal of ${year}`]: [count.target, plan.booksPerYear, total || null],
+      [`read for the goal of ${year}`]: [count.read, done, stats.totals.books, books.length],
+      [`forecast for ${year}`]: [count.forecast, expectedForecast],
+      [`pace of ${year}`]: [count.onTrack, summary.onTrack],
     })
   }
   return figures

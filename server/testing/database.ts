@@ -16,20 +16,23 @@ export function testDatabase(): Promise<Database> {
 
 /** Creating the tables takes seconds, so the first run saves a copy for the next ones. */
 async function openInMemory(): Promise<Database> {
-  const file = join(tmpdir(), 'ruvo-tests', `${await sqlVersion()}.tar`)
-  const copy = await readFile(file).catch(() => null)
-  if (copy) return openEmbedded({ copy: new Blob([copy]) })
+  const folder = join(tmpdir(), 'ruvo-tests')
+  const file = join(folder, `${await hashOfSqlFiles()}.tar`)
+  const savedCopy = await readFile(file).catch(() => null)
+  if (savedCopy) return openEmbedded({ copy: new Blob([savedCopy]) })
 
   const database = await openEmbedded({})
   await migrate(database)
-  await mkdir(join(tmpdir(), 'ruvo-tests'), { recursive: true })
-  const unfinished = `${file}.${process.pid}`
-  await writeFile(unfinished, Buffer.from(await (await database.copy()).arrayBuffer()))
-  await rename(unfinished, file)
+  const newCopy = await database.copy()
+  await mkdir(folder, { recursive: true })
+  // Write to a temporary file first, since other test files may read the copy at the same time.
+  const temporaryFile = `${file}.${process.pid}`
+  await writeFile(temporaryFile, Buffer.from(await newCopy.arrayBuffer()))
+  await rename(temporaryFile, file)
   return database
 }
 
-async function sqlVersion(): Promise<string> {
+async function hashOfSqlFiles(): Promise<string> {
   const folder = new URL('../db/', import.meta.url).pathname
   const files = (await readdir(folder, { recursive: true })).filter(file => file.endsWith('.sql')).sort()
   const hash = createHash('sha256')

@@ -53,14 +53,15 @@ export async function databaseHash(db: Db): Promise<string> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public'
       and tablename not in ('call_counts', 'sessions') order by 1`)
-  const tableHashes = tables.map(({ name }) => sql`(select md5(string_agg(each::text, '' order by each::text))
-    from ${sql.identifier(name)} each)`)
-  return JSON.stringify(await rows(db, sql`select concat_ws(',', ${sql.join(tableHashes, sql`, `)}) as sum`))
+  const tableHashes = tables.map(({ name }) => sql`(
+    select md5(string_agg(content::text, '' order by content::text)) from ${sql.identifier(name)} content)`)
+  return JSON.stringify(await rows(db, sql`select concat_ws(',', ${sql.join(tableHashes, sql`, `)}) as hash`))
 }
 
 /** Expects an error that the client can translate, and no internal error. */
 export async function expectApiError(response: Response, context: unknown) {
   const body = await response.json() as { code: keyof typeof errorStatus }
-  expect(errorStatus[body.code], JSON.stringify({ body, context })).toBe(response.status)
-  expect(response.status, JSON.stringify({ body, context })).toBeLessThan(500)
+  const message = JSON.stringify({ body, context })
+  expect(errorStatus[body.code], message).toBe(response.status)
+  expect(response.status, message).toBeLessThan(500)
 }

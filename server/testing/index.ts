@@ -57,7 +57,7 @@ class TestServer {
   }
 
   get services(): Services {
-    if (!this.running) throw new Error('The server starts before the first test, not before.')
+    if (!this.running) throw new Error('Use the server only inside tests: it starts just before the first one.')
     return this.running.services
   }
 
@@ -66,7 +66,7 @@ class TestServer {
   }
 
   request = (path: string, init: RequestInit) => {
-    if (!this.running) throw new Error('The server starts before the first test, not before.')
+    if (!this.running) throw new Error('Use the server only inside tests: it starts just before the first one.')
     return this.running.app.request(`/api${path}`, init)
   }
 

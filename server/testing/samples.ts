@@ -10,7 +10,7 @@ import {
   stamps, workAuthors, works,
 } from '../db/schema'
 import { hashToken } from '../http/access'
-import { addBook, addWork } from './addBook'
+import { addBook, addWork, idOf } from './addBook'
 import { befriend, password, type TestReader } from './people'
 import { addClub } from './sharedReads'
 
@@ -151,38 +151,33 @@ export const openToStrangers: Record<string, string> = {
 export async function addOwnedRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
   const otherWorkId = await addWork(db, 'Another')
-  const [cover] = await db.insert(pictures).values({ file: 'cover.jpg', kind: 'cover' }).returning({ id: pictures.id })
-  await db.update(works).set({ coverId: cover?.id }).where(eq(works.id, workId))
-  const [credit] = await db.select({ id: workAuthors.authorId }).from(workAuthors).where(eq(workAuthors.workId, workId))
+  const coverId = idOf(await db.insert(pictures).values({ file: 'cover.jpg', kind: 'cover' }).returning())
+  await db.update(works).set({ coverId }).where(eq(works.id, workId))
   const friendId = await addAccount(db, {
     email: 'friend@example.org', username: 'friend', displayName: 'Friend', passwordHash: '',
   })
   await befriend(db, owner, { id: friendId })
-  const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
-  const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
-    .returning({ id: importJobs.id })
-  const [shelf] = await db.insert(customShelves).values({ userId: owner.id, name: 'Her shelf' })
-    .returning({ id: customShelves.id })
-  const [challenge] = await db.insert(challenges).values({ userId: owner.id, kind: 'abc', year: Number(year) })
-    .returning({ id: challenges.id })
-  await db.insert(passwordResets).values({ userId: owner.id, tokenHash: hashToken(resetToken) })
-  await db.insert(shareLinks).values({ userId: owner.id, token: linkToken })
-  await db.insert(stamps).values({ userId: owner.id, day: today })
-  const shelfId = shelf?.id ?? ''
+  const authorId = idOf(await db.select({ id: workAuthors.authorId }).from(workAuthors)
+    .where(eq(workAuthors.workId, workId)))
+  const userId = owner.id
+  const shelfId = idOf(await db.insert(customShelves).values({ userId, name: 'Her shelf' }).returning())
+  await db.insert(passwordResets).values({ userId, tokenHash: hashToken(resetToken) })
+  await db.insert(shareLinks).values({ userId, token: linkToken })
+  await db.insert(stamps).values({ userId, day: today })
   const userBookId = await addBook(db, owner, { workId, status: 'reading', progressPage: 4321, percent: 41.25 })
   await db.insert(shelfBooks).values({ shelfId, userBookId, place: 0 })
   const finishedId = await addBook(db, owner, { title: 'Her last', startedOn: today, finishedOn: today, rating: 0.5 })
   await db.insert(reviews).values([userBookId, finishedId].map(id =>
     ({ userBookId: id, text: 'Her review', spoiler: false, visibility: 'everyone' as const })))
   return {
-    userId: owner.id,
+    userId,
     workId,
-    sessionId: session?.id ?? '',
-    authorId: credit?.id ?? '',
+    sessionId: idOf(await db.select().from(sessions).where(eq(sessions.userId, userId))),
+    authorId,
     userBookId,
     finishedId,
-    importId: importJob?.id ?? '',
-    challengeId: challenge?.id ?? '',
+    importId: idOf(await db.insert(importJobs).values({ userId, source: 'goodreads' }).returning()),
+    challengeId: idOf(await db.insert(challenges).values({ userId, kind: 'abc', year: Number(year) }).returning()),
     shelfId,
     ...await addClub(db, { owner, workId, otherWorkId }),
     otherWorkId,

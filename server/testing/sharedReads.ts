@@ -1,5 +1,6 @@
 import type { Db } from '../db'
 import { clubMembers, clubs, groupReads, messages, pollOptions, polls, readMembers } from '../db/schema'
+import { idOf } from './addBook'
 
 const schedule = {
   chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-03',
@@ -43,9 +44,4 @@ export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
     pollId,
     optionId: idOf(await db.insert(pollOptions).values(options).returning()),
   }
-}
-
-function idOf(rows: { id: string }[]): string {
-  if (!rows[0]) throw new Error('An insert without a row.')
-  return rows[0].id
 }
