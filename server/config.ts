@@ -89,6 +89,8 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     throw new Error(`The setting ${issue?.path.join('.')} is not valid: ${issue?.message}.`)
   }
   const settings = result.data
+  const mailHost = new URL(settings.WEB_ORIGIN ?? 'http://localhost').hostname
+  const catalogueRequestsPerSecond = settings.CATALOGUE_CONTACT ? 3 : 1
   return {
     port: settings.PORT,
     host: settings.HOST,
@@ -97,12 +99,12 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     webOrigin: settings.WEB_ORIGIN ?? '',
     trustProxy: settings.TRUST_PROXY,
     smtpUrl: settings.SMTP_URL,
-    mailFrom: settings.MAIL_FROM ?? `Ruvo <ruvo@${new URL(settings.WEB_ORIGIN ?? 'http://localhost').hostname}>`,
+    mailFrom: settings.MAIL_FROM ?? `Ruvo <ruvo@${mailHost}>`,
     catalogueUrl: settings.CATALOGUE_URL,
     catalogueCoversUrl: settings.CATALOGUE_COVERS_URL,
     catalogueCoverHosts: settings.CATALOGUE_COVER_HOSTS,
     catalogueContact: settings.CATALOGUE_CONTACT,
-    cataloguePauseMs: 1000 / (settings.CATALOGUE_CONTACT ? 3 : 1),
+    cataloguePauseMs: 1000 / catalogueRequestsPerSecond,
     denyList: parseDenyList(settings.DENY_LIST),
     nativeOrigins: settings.NATIVE_ORIGINS,
     rateLimits: parseRateLimits(settings.RATE_LIMITS),

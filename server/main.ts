@@ -22,9 +22,6 @@ import { serveClient } from './static'
 // The built client is beside the built server. During development, Vite serves the client instead.
 const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
 
-/** The time that pending requests have to finish when the server stops. */
-const maxShutdownMs = 2000
-
 /** Starts the server, and returns a function that stops it. */
 async function start(config: Config) {
   if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
@@ -48,14 +45,19 @@ async function start(config: Config) {
 
   return async () => {
     services.eventStreams.endAll()
-    server.close()
-    server.closeIdleConnections()
-    const timeout = new Promise(resolve => setTimeout(resolve, maxShutdownMs).unref())
-    await Promise.race([once(server, 'close'), timeout])
-    server.closeAllConnections()
+    await closeServer(server)
     await stopJobs()
     await database.close()
   }
+}
+
+async function closeServer(server: Server) {
+  server.close()
+  server.closeIdleConnections()
+  // Give pending requests two seconds to finish.
+  const timeout = new Promise(resolve => setTimeout(resolve, 2000).unref())
+  await Promise.race([once(server, 'close'), timeout])
+  server.closeAllConnections()
 }
 
 async function listen(server: Server, { port, host }: Config): Promise<string> {

@@ -20,7 +20,8 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
   // The start page differs in every build, so its hash identifies the build.
   const buildETag = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
   const setCacheHeaders = (http: Context) => {
-    http.header('Cache-Control', cacheControl[http.req.path.split('/')[1] ?? ''] ?? 'no-cache')
+    const [, folderOrFile = ''] = http.req.path.split('/')
+    http.header('Cache-Control', cacheControl[folderOrFile] ?? 'no-cache')
     http.header('ETag', buildETag)
   }
   const serveFiles = (source: { path?: string, rewriteRequestPath?: (path: string) => string }) => serveStatic({
@@ -33,20 +34,22 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     ...source,
   })
 
+  const notFound = (http: Context) => http.text('Not found', 404)
+
   return new Hono()
     .get(androidApp, serveStatic({
       path: join(dataDir, androidApp),
       onFound: (_, http) => http.header('Content-Type', 'application/vnd.android.package-archive'),
     }))
     // The client checks with HEAD whether the app exists. A 404 would show up as an error in the browser's console.
-    .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : http.text('Not found', 404))
+    .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : notFound(http))
     .get('*', async (http, next) => {
       if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
       setCacheHeaders(http)
       return http.body(null, 304)
     })
     .get('*', serveFiles({}))
-    .get(`/:folder{${Object.keys(cacheControl).join('|')}}/*`, http => http.text('Not found', 404))
+    .get(`/:folder{${Object.keys(cacheControl).join('|')}}/*`, notFound)
     // Many pages have their own HTML file, which preloads their code.
     .get('*', serveFiles({ rewriteRequestPath: path => `${path}.html` }))
     .get('*', serveFiles({ path: 'index.html' }))

@@ -40,7 +40,7 @@ export async function eraseAccounts({ db }: Services) {
     const expiredAccounts = await tx.select({ id: users.id }).from(users)
       .where(lt(users.erasureAt, ago(gracePeriodMs))).for('update')
     for (const { id } of expiredAccounts) {
-      await rememberFellowReader(tx, id)
+      await markBooksAsReadTogether(tx, id)
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
       await tx.delete(users).where(eq(users.id, id))
     }
@@ -49,7 +49,7 @@ export async function eraseAccounts({ db }: Services) {
 }
 
 /** Books that others have finished with this reader still count as read together after the account is gone. */
-async function rememberFellowReader(tx: Db, userId: Id) {
+async function markBooksAsReadTogether(tx: Db, userId: Id) {
   await tx.update(groupReads).set({ fellowUntil: now() }).where(sql`group_reads.id in (
     select read_id from read_members where user_id = ${userId} and (status = 'joined' or finished_on is not null))`)
 }

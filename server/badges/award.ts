@@ -32,7 +32,11 @@ export interface BadgeTrigger {
  */
 export async function awardBadges(tx: Db, reader: Id, trigger: BadgeTrigger): Promise<EarnedBadge[]> {
   const earnedLevels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
-  const newKeys = await newlyReachedKeys(tx, reader, new Set(earnedLevels.map(({ key }) => key)), trigger)
+  const earnedKeys = new Set(earnedLevels.map(({ key }) => key))
+  const newKeys = [
+    ...await findNewLevels(tx, reader, earnedKeys, trigger),
+    ...await findNewSeasonBadge(tx, reader, earnedKeys, trigger),
+  ]
   if (!newKeys.length) return []
   const { sessionId, fromImport } = trigger
   const fromPrivate = await isPrivateChange(tx, trigger)
@@ -50,8 +54,8 @@ async function isPrivateChange(db: Db, { userBookId, visibility }: BadgeTrigger)
   return !!book && !isForOthers(book.level)
 }
 
-async function newlyReachedKeys(
-  db: Db, reader: Id, earnedKeys: Set<string>, { today, finishedOn, changed }: BadgeTrigger,
+async function findNewLevels(
+  db: Db, reader: Id, earnedKeys: Set<string>, { changed }: BadgeTrigger,
 ): Promise<string[]> {
   const unfinishedBadges = badges
     .map(({ key, levels }) => ({ key, missingLevels: levels.filter(level => !earnedKeys.has(level.key)) }))
@@ -59,14 +63,18 @@ async function newlyReachedKeys(
   const figures = await badgeFigures(db, reader, { keys: unfinishedBadges.map(({ key }) => key), changed })
   const reachedLevels = unfinishedBadges.flatMap(({ key, missingLevels }) =>
     missingLevels.filter(({ target }) => (figures[key] ?? 0) >= target))
-  const reachedKeys = reachedLevels.map(({ key }) => key)
+  return reachedLevels.map(({ key }) => key)
+}
 
+async function findNewSeasonBadge(
+  db: Db, reader: Id, earnedKeys: Set<string>, { today, finishedOn, changed }: BadgeTrigger,
+): Promise<string[]> {
   const season = seasonOf(finishedOn ?? today)
-  const seasonBadgeKey = seasonKey(season)
+  const badgeKey = seasonKey(season)
   const affectsSeason = !changed || changed.includes('books') || changed.includes('log')
-  if (!affectsSeason || earnedKeys.has(seasonBadgeKey)) return reachedKeys
+  if (!affectsSeason || earnedKeys.has(badgeKey)) return []
   const completedTasks = await countCompletedTasks(db, reader, season, today)
-  return completedTasks >= tasksNeededForBadge ? [...reachedKeys, seasonBadgeKey] : reachedKeys
+  return completedTasks >= tasksNeededForBadge ? [badgeKey] : []
 }
 
 /** The badge levels that a timed session has earned, in any of its saves. */

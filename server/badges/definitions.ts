@@ -89,16 +89,19 @@ const levelsByKey = new Map(badges.flatMap(badge =>
 
 /** Builds the record of an earned level from its key. */
 export function earnedBadge(key: string): EarnedBadge {
-  const span = parseSeasonKey(key)
   const definition = levelsByKey.get(key)
+  if (!definition) return earnedSeasonBadge(key)
+  const { badge, level, index } = definition
   return {
-    key,
-    family: definition?.badge.key ?? key,
-    level: (definition?.index ?? 0) + 1,
-    levels: definition?.badge.levels.length ?? 1,
-    target: definition?.level.target ?? 1,
-    icon: definition?.badge.icon ?? seasonIcon,
-    season: span?.season ?? null,
-    seasonYear: span?.year ?? null,
+    key, family: badge.key, level: index + 1, levels: badge.levels.length, target: level.target, icon: badge.icon,
+    season: null, seasonYear: null,
+  }
+}
+
+function earnedSeasonBadge(key: string): EarnedBadge {
+  const span = parseSeasonKey(key)
+  return {
+    key, family: key, level: 1, levels: 1, target: 1, icon: seasonIcon,
+    season: span?.season ?? null, seasonYear: span?.year ?? null,
   }
 }

@@ -52,7 +52,7 @@ async function lastingBadges(
     ...await badgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
     streak: days.longestStreak(),
   }
-  const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
+  const factByBadge = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
   const visibilities = await loadVisibilities(db, reader)
   return badges.map(badge => {
     const { key, icon, guard, rare, levels } = badge
@@ -61,7 +61,7 @@ async function lastingBadges(
     return {
       ...badgeProgress(levelRecords, earnedLevels, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
-      fact: showsFact(badge) ? facts[key] ?? 0 : null,
+      fact: showsFact(badge) ? factByBadge[key] ?? 0 : null,
       shareable: guard === null || isForOthers(visibilities[guard]),
     }
   })

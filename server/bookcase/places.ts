@@ -21,10 +21,10 @@ export function placeBook(
     const bookById = new Map(books.map(book => [book.id, book]))
     const movedBook = requireFound(bookById.get(userBookId))
 
-    const slots = layout ? layout.map(id => bookById.get(id ?? '') ?? null) : manualSlotOrder(books)
+    let slots = layout ? layout.map(id => bookById.get(id ?? '') ?? null) : manualSlotOrder(books)
     if (!slots.includes(movedBook)) {
       const lastOccupiedSlot = slots.findLastIndex(book => book !== null)
-      slots.splice(lastOccupiedSlot + 1, Infinity, movedBook)
+      slots = [...slots.slice(0, lastOccupiedSlot + 1), movedBook]
     }
     const newLayout = swapIntoSlot(slots, userBookId, slot).map(book => book?.id ?? null)
     await storeLayout(tx, reader, tab, newLayout)

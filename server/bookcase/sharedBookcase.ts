@@ -74,7 +74,7 @@ function shelfRefsOfBook(shelves: readonly ShelfRef[]): SQL<string[]> {
     join shelf_books on shelf_books.shelf_id = shelves.id and shelf_books.user_book_id = user_books.id)`
 }
 
-const commonFields = (shelves: readonly ShelfRef[]) => ({
+const commonBookFields = (shelves: readonly ShelfRef[]) => ({
   tab: tabOfBook,
   finishedMonth: sql`left(user_books.finished_on::text, 7)`,
   addedMonth: sql`left(user_books.added_on::text, 7)`,
@@ -100,7 +100,7 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
   const shelfItems = shelves.map(({ key, id, name, count }) =>
     ({ key, id: null, ref: customShelfRefs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))
   const bookItem = jsonObject<PublicItem>({
-    ...commonFields(customShelfRefs),
+    ...commonBookFields(customShelfRefs),
     bookId: works.id,
     title: userBooks.title,
     author: works.byline,
@@ -140,7 +140,7 @@ export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Pro
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
   const customShelfRefs = customShelfIds.map(id => ({ id, ref: id }))
-  const bookItem = jsonObject<MemberItem>({ ...commonFields(customShelfRefs), book: bookRecord })
+  const bookItem = jsonObject<MemberItem>({ ...commonBookFields(customShelfRefs), book: bookRecord })
   return requireFound(await queryJson<MemberCase>(db, jsonObject<MemberCase>({
     skin: skinOf(owner),
     shelves: asJson(shelves.map(({ key, id, name, count }) => ({ key, id, name, count }))),

@@ -69,13 +69,13 @@ function finishedIn(periods: readonly Period[]): SQL {
 
 /**
  * The books finished in these periods, newest first. Facts that only the squares of bingo cards need are looked up only
- * for books finished in `cardPeriods`, and are false for all others.
+ * for books finished in `bingoPeriods`, and are false for all others.
  */
 export async function boardBooks(
-  db: Db, reader: Id, periods: readonly Period[], cardPeriods: readonly Period[],
+  db: Db, reader: Id, periods: readonly Period[], bingoPeriods: readonly Period[],
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
-  const factForCards = (fact: SQL) => sql`case when ${finishedIn(cardPeriods)} then ${fact} else false end`
+  const onlyForBingo = (fact: SQL) => sql`case when ${finishedIn(bingoPeriods)} then ${fact} else false end`
   const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
   const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
   const bookWithFacts = jsonObject<StoredBook>({
@@ -92,10 +92,10 @@ export async function boardBooks(
     color: sql`coalesce(user_books.cover_color, ${coverTint})`,
     isReread: sql`user_books.reread_index > 0`,
     isPrivate: sql`not ${isShareable}`,
-    wasOnTbr: factForCards(wasOnTbr),
-    isFriendTip: factForCards(isFriendTip(reader)),
-    isNightRead: factForCards(isNightRead),
-    isNewAuthor: factForCards(isNewAuthor(reader, cardPeriods)),
+    wasOnTbr: onlyForBingo(wasOnTbr),
+    isFriendTip: onlyForBingo(isFriendTip(reader)),
+    isNightRead: onlyForBingo(isNightRead),
+    isNewAuthor: onlyForBingo(isNewAuthor(reader, bingoPeriods)),
   })
   const books = await queryJsonList<StoredBook>(db, sql`
     select ${bookWithFacts} as record

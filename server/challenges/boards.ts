@@ -67,20 +67,17 @@ function boardByKey(keys: readonly string[], keyOf: (book: BoardBook) => string)
 }
 
 function bingoCard(challenge: StoredChallenge): Board {
-  const { template, custom } = challenge
-  if (template === 'custom') {
-    const slots = (custom ?? []).map((text, square): BoardSlot =>
-      ({ key: String(square), auto: false, prompt: 'custom', text }))
-    return { slots, slotKeysFor: () => [] }
-  }
-  const prompts = template === 'season' ? seasonBingo : classicBingo
+  if (challenge.template === 'custom') return customCard(challenge.custom ?? [])
+  const prompts = challenge.template === 'season' ? seasonBingo : classicBingo
   const slots = prompts.map((prompt, square): BoardSlot =>
     ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null }))
-  return {
-    slots,
-    slotKeysFor: book => slots
-      .filter(({ prompt }) => prompt && promptRules[prompt]?.(book, challenge)).map(({ key }) => key),
-  }
+  const fits = (book: BoardBook, { prompt }: BoardSlot) => prompt && promptRules[prompt]?.(book, challenge)
+  return { slots, slotKeysFor: book => slots.filter(slot => fits(book, slot)).map(({ key }) => key) }
+}
+
+function customCard(texts: readonly string[]): Board {
+  const slots = texts.map((text, square): BoardSlot => ({ key: String(square), auto: false, prompt: 'custom', text }))
+  return { slots, slotKeysFor: () => [] }
 }
 
 export interface FilledSlot {
@@ -94,15 +91,8 @@ export interface FilledSlot {
  * book in one of these slots moves to another slot if it can. Pass the newest book first.
  */
 export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
-  const filled = new Map<string, FilledSlot>()
-  const pickedBooks = new Set<Id>()
-  for (const { key } of slots) {
-    const bookId = picks[key]
-    if (!bookId || pickedBooks.has(bookId) || !books.some(book => book.id === bookId)) continue
-    filled.set(key, { bookId, byHand: true })
-    pickedBooks.add(bookId)
-  }
-
+  const filled = slotsFilledByHand(slots, picks, books)
+  const pickedBooks = new Set([...filled.values()].map(({ bookId }) => bookId))
   const slotKeysByBook = new Map<Id, string[]>()
   /** `triedSlots` are those whose books can't move, so that they aren't tried again. */
   function placeBook(bookId: Id, triedSlots: Set<string>): boolean {
@@ -123,6 +113,16 @@ export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, I
     if (pickedBooks.has(book.id) || filled.size === slots.length) continue
     slotKeysByBook.set(book.id, slotKeysFor(book))
     placeBook(book.id, new Set())
+  }
+  return filled
+}
+
+function slotsFilledByHand(slots: readonly BoardSlot[], picks: Record<string, Id>, books: readonly BoardBook[]) {
+  const filled = new Map<string, FilledSlot>()
+  const remainingBooks = new Set(books.map(({ id }) => id))
+  for (const { key } of slots) {
+    const bookId = picks[key]
+    if (bookId && remainingBooks.delete(bookId)) filled.set(key, { bookId, byHand: true })
   }
   return filled
 }

@@ -33,7 +33,7 @@ export async function migrate({ db }: Database) {
     await tx.execute(sql`set local client_min_messages = warning`)
     const applied = await loadAppliedScripts(tx)
     requireKnownMigrations(migrations, applied)
-    await checkLocale(tx)
+    await requireUnicodeLocale(tx)
     const missingMigrations = migrations.filter(({ name }) => !applied.has(name))
     const functionsAreCurrent = functionScripts.every(({ name, hash }) => applied.get(name) === hash)
     if (!missingMigrations.length && functionsAreCurrent) return
@@ -51,7 +51,7 @@ export async function makeTables(tx: Db, applied: Map<string, string>) {
   const migrations = await readMigrations()
   requireKnownMigrations(migrations, applied)
   await loadAppliedScripts(tx)
-  await checkLocale(tx)
+  await requireUnicodeLocale(tx)
   for (const script of migrations.filter(({ name }) => applied.has(name))) await runScript(tx, script)
 }
 
@@ -79,7 +79,7 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
  * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
  */
-async function checkLocale(tx: Db) {
+async function requireUnicodeLocale(tx: Db) {
   const [cyrillicLetter, space] = ['я'.charCodeAt(0), ' '.charCodeAt(0)]
   const database = await firstRow<{ knowsCyrillic: boolean, hasUsersTable: boolean }>(tx, sql`
     select to_regclass('users') is not null as "hasUsersTable",

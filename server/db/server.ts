@@ -55,6 +55,8 @@ function retryDeadlocks<Input extends unknown[], T>(runQuery: (...input: Input) 
   }
 }
 
+const reconnectDelayMs = 1000
+
 /** Listens to a channel on a separate connection, and reconnects when it breaks. */
 async function keepListening(url: string, channel: string, onPayload: (payload: string) => void, onGap: () => void) {
   let client: pg.Client | null = null
@@ -74,7 +76,7 @@ async function keepListening(url: string, channel: string, onPayload: (payload: 
   function reconnect() {
     if (isStopped) return
     clearTimeout(reconnectTimer)
-    reconnectTimer = setTimeout(() => connect().then(onGap, reconnect), 1000)
+    reconnectTimer = setTimeout(() => connect().then(onGap, reconnect), reconnectDelayMs)
   }
 
   await connect()

@@ -8,15 +8,16 @@ import { libraryTransaction, requireOwnReading } from '../library/readings'
 import { bookBrief, userBooksWithJoins } from '../records/bookRecords'
 
 export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
+  const wasFinishedInYear = finishedConditions({ reader }, limitToYear({}, year))
   const candidates = await queryJsonList<BookBrief>(db, sql`
-    select ${bookBrief} as record from ${userBooksWithJoins(reader)} where ${finishedConditions({ reader }, limitToYear({}, year))}
+    select ${bookBrief} as record from ${userBooksWithJoins(reader)} where ${wasFinishedInYear}
     order by user_books.rating desc nulls last, user_books.finished_on desc, user_books.id`)
-  const [saved] = await db.select({ year: top5Years.year }).from(top5Years)
+  const [savedList] = await db.select({ year: top5Years.year }).from(top5Years)
     .where(and(eq(top5Years.userId, reader), eq(top5Years.year, year)))
   return {
     books: await chosenTop5Books(db, reader, year),
     candidates: candidates.parse(),
-    saved: saved !== undefined,
+    saved: savedList !== undefined,
   }
 }
 
