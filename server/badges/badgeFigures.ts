@@ -27,15 +27,15 @@ interface FigureGroup {
 }
 
 /** Loads figures with one query, which calculates only the requested ones. */
-function queryGroup(
-  affectedBy: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, source: (reader: Id) => SQL,
+function figuresFromQuery(
+  affectedBy: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, fromClause: (reader: Id) => SQL,
 ): FigureGroup {
   return {
     affectedBy,
     keys: Object.keys(figures) as FigureKey[],
     async load(db, reader, requestedKeys) {
       const columns = requestedKeys.map(key => sql`(${figures[key]})::int as ${sql.identifier(key)}`)
-      return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${source(reader)}`))
+      return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${fromClause(reader)}`))
     },
   }
 }
@@ -48,7 +48,7 @@ const boardKinds: Partial<Record<FigureKey, ChallengeKind>> = {
 }
 
 const figureGroups: FigureGroup[] = [
-  queryGroup(['books'], {
+  figuresFromQuery(['books'], {
     books: sql`count(*)`,
     pages: sql`coalesce(sum(user_books.total_pages), 0)`,
     genres: sql`count(distinct user_books.main_genre)`,
@@ -59,13 +59,13 @@ const figureGroups: FigureGroup[] = [
     book_boss: sql`count(*) filter (where user_books.total_pages >= 500)`,
   }, reader => sql`user_books where ${finishedConditions({ reader }, {})}`),
 
-  queryGroup(['books'], {
+  figuresFromQuery(['books'], {
     cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(works.genres))`,
     fantasy_book: sql`count(*) filter (where 'fantasy' = any(works.genres))`,
     classic_book: sql`count(*) filter (where 'classics' = any(works.genres))`,
   }, reader => sql`user_books join works on works.id = user_books.work_id where ${finishedConditions({ reader }, {})}`),
 
-  queryGroup(['books'], {
+  figuresFromQuery(['books'], {
     brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
     scanner: sql`select count(*) from user_books where user_id = users.id and scanned`,
     goal_reached: sql`select count(*) from year_goals where user_id = users.id and books_per_year <= (
@@ -73,14 +73,14 @@ const figureGroups: FigureGroup[] = [
         and finished_on between make_date(year, 1, 1) and make_date(year, 12, 31))`,
   }, userRow),
 
-  queryGroup(['log'], {
+  figuresFromQuery(['log'], {
     timedSessions: sql`count(*) filter (where timed)`,
     night_owl: sql`count(*) filter (where ${isNight})`,
     early_bird: sql`count(*) filter (where ${isEarlyMorning})`,
     marathon: sql`count(*) filter (where timed and seconds + earlier_seconds >= ${marathonSeconds})`,
   }, reader => sql`reading_log where reading_log.user_id = ${reader}`),
 
-  queryGroup(['log'], {
+  figuresFromQuery(['log'], {
     weekend_warrior: sql`exists (
       select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
         and sunday.day = saturday.day + 1
@@ -88,11 +88,11 @@ const figureGroups: FigureGroup[] = [
         and (saturday.seconds > 0 or saturday.progressed) and (sunday.seconds > 0 or sunday.progressed))`,
   }, userRow),
 
-  queryGroup(['reviews'], {
+  figuresFromQuery(['reviews'], {
     reviews: sql`count(*)`,
   }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
 
-  queryGroup([], {
+  figuresFromQuery([], {
     buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
       where mine.user_id = users.id and (mine.status = 'joined' or mine.finished_on is not null) and kind = 'buddy'
         and exists (

@@ -16,7 +16,7 @@ import { periodOf, storedChallenges, type StoredChallenge } from './storedChalle
 
 export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
   const { id: idFromDevice, kind, config, today } = input
-  const year = yearFor(input)
+  const year = yearOfNewChallenge(input)
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryTransaction(db, reader, async tx => {
     const [existingChallenge] = await storedChallenges(tx, reader, sql`challenges.id = ${idFromDevice ?? null}`)
@@ -60,7 +60,7 @@ function picksOfFormerCard(cards: readonly StoredChallenge[], newCard: StoredCha
 }
 
 /** The current year, or in December also the next. A card that replaces one of an earlier year gets the current one. */
-function yearFor({ kind, year, today }: NewChallenge): number {
+function yearOfNewChallenge({ kind, year, today }: NewChallenge): number {
   const thisYear = Number(today.slice(0, 4))
   const isDecember = today.slice(5, 7) === '12'
   const isCurrentOrNext = year === thisYear || (isDecember && year === thisYear + 1)

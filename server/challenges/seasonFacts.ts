@@ -27,21 +27,21 @@ export interface SeasonFacts {
   isTogether: boolean
 }
 
-/** The shared reads that a reader is in or has finished, for a `from` clause. `mine` is the reader's membership. */
-const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id
-  and (mine.status = 'joined' or mine.finished_on is not null)`
+/** The shared reads that a reader is in or has finished, for a `from` clause. */
+const sharedReads = sql`read_members membership join group_reads on group_reads.id = membership.read_id
+  and (membership.status = 'joined' or membership.finished_on is not null)`
 
 const isWithOthers = sql`exists (
-  select from read_members other where other.read_id = mine.read_id and other.user_id <> mine.user_id
+  select from read_members other where other.read_id = membership.read_id and other.user_id <> membership.user_id
     and (other.status = 'joined' or other.finished_on is not null))`
 
 /** Whether a reading counts for the shared read: it wasn't finished before its reader was invited or joined. */
-const belongsToSharedRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
+const belongsToSharedRead = isFinishedSince(sql`least(membership.invited_at, membership.joined_at)`)
 
 /** Whether a book was finished in a shared read with others. For a query with `users` and `user_books`. */
 const wasReadTogether = sql`exists (
   select from ${sharedReads}
-  where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
+  where membership.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
     and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
 
 /** Whether a reader is in a shared read and hasn't finished or stopped its book. For a query with `users`. */
@@ -52,7 +52,7 @@ function isReadingTogether(today: Day): SQL {
       and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf')))`
   return sql`exists (
     select from ${sharedReads}
-    where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+    where membership.user_id = users.id and membership.finished_on is null and ended_at is null and starts_on <= ${today}
       and ${isWithOthers} and not ${isDoneWithBook})`
 }
 

@@ -13,7 +13,11 @@ export async function vacuumTables({ db, config }: MaintenanceServices) {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = current_schema() order by tablename`)
   for (const { name } of tables) await db.execute(sql`vacuum (analyze) ${sql.identifier(name)}`)
-  // If the planner believes that a table is empty, it doesn't use its indexes, which makes the first import very slow.
+  await clearStatisticsOfEmptyTables(db)
+}
+
+/** If the planner knows that a table is empty, it doesn't use its indexes, which makes the first import very slow. */
+async function clearStatisticsOfEmptyTables(db: Db) {
   await db.execute(sql`
     select pg_clear_relation_stats(current_schema()::text, relname::text) from pg_class
     where relkind = 'r' and relnamespace = current_schema()::regnamespace and reltuples = 0`)

@@ -2,6 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { ExportSet } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { rows, type Db } from '../db'
+import { roundedMinutes } from '../records/jsonObject'
 import { hasReadingActivity } from '../streak'
 import { formatCsv } from './csv'
 import { stampRows } from './stamps'
@@ -26,7 +27,7 @@ const exportBySet: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise
   ], await rows<Record<string, string>>(db, sql`
     select user_books.title, ${authorNames} as authors, isbn, status, format, rating, started_on::text as "startedOn",
       finished_on::text as "finishedOn", progress_page as "progressPage", total_pages as "pageCount",
-      percent, (seconds_read + 30) / 60 as "minutesTotal", reread_index as "rereadIndex", ${shelfNames} as shelves, tags,
+      percent, ${roundedMinutes(sql`seconds_read`)} as "minutesTotal", reread_index as "rereadIndex", ${shelfNames} as shelves, tags,
       instant(user_books.created_at) as "createdAt"
     from user_books join works on works.id = work_id
     where user_id = ${reader} order by user_books.created_at, user_books.id`)),
@@ -34,7 +35,7 @@ const exportBySet: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise
   sessions: async (db, reader) => formatCsv([
     'date', 'title', 'startedAt', 'minutes', 'startPage', 'endPage',
   ], await rows<Record<string, string>>(db, sql`
-    select day::text as date, user_books.title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
+    select day::text as date, user_books.title, instant(at) as "startedAt", ${roundedMinutes(sql`seconds`)} as minutes,
       start_page as "startPage", case
         when ${isFinishingSession} then progress_page
         when part_of is null then coalesce(end_page, start_page) end as "endPage"

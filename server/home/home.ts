@@ -52,21 +52,10 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
 /** The latest badges and finished books of friends, from the last two weeks, if friends may see them. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const twoWeeksAgo = ago(14 * dayLength).toISOString()
-  const recentBadges = sql`
-    select badge_levels.user_id as person, earned_at as at, key as badge, null as work, null as "finishedOn"
-    from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
-    where earned_at > ${twoWeeksAgo} and not from_import
-      and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}`
-  const recentlyFinishedBooks = sql`
-    select distinct on (user_books.user_id, work_id)
-      user_books.user_id as person, user_books.finished_on::timestamptz as at, null as badge, work_id as work,
-      user_books.finished_on::text as "finishedOn"
-    from user_books join reader_settings on reader_settings.user_id = user_books.user_id
-    where user_books.status = 'read' and user_books.finished_on > ${twoWeeksAgo.slice(0, 10)}
-      and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
-    order by user_books.user_id, work_id, user_books.finished_on desc`
   const newestFirst = sql`at desc, person, badge, work`
-  const latestNews = sql`${recentBadges} union all (${recentlyFinishedBooks}) order by ${newestFirst} limit 5`
+  const latestNews = sql`
+    ${badgesOfFriends(reader, twoWeeksAgo)} union all (${booksFinishedByFriends(reader, twoWeeksAgo.slice(0, 10))})
+    order by ${newestFirst} limit 5`
   const lines = await rows<Omit<FriendLine, 'badge'> & { badge: string | null }>(db, sql`
     select ${personRecord} as user, badge, ${titleForViewer} as title, "finishedOn",
       case when badge is not null then ${instant(sql`at`)} end as "earnedAt"
@@ -74,6 +63,22 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
     order by ${newestFirst}`)
   return lines.map(line => ({ ...line, badge: line.badge === null ? null : earnedBadge(line.badge) }))
 }
+
+/** Selects the same columns as `booksFinishedByFriends`. */
+const badgesOfFriends = (reader: Id, since: string) => sql`
+  select badge_levels.user_id as person, earned_at as at, key as badge, null as work, null as "finishedOn"
+  from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
+  where earned_at > ${since} and not from_import
+    and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}`
+
+const booksFinishedByFriends = (reader: Id, since: Day) => sql`
+  select distinct on (user_books.user_id, work_id)
+    user_books.user_id as person, user_books.finished_on::timestamptz as at, null as badge, work_id as work,
+    user_books.finished_on::text as "finishedOn"
+  from user_books join reader_settings on reader_settings.user_id = user_books.user_id
+  where user_books.status = 'read' and user_books.finished_on > ${since}
+    and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
+  order by user_books.user_id, work_id, user_books.finished_on desc`
 
 export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
   const booksInProgress = await rows<{ id: Id, place: number | null }>(db, sql`

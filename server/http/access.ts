@@ -18,6 +18,7 @@ export interface Reader {
 
 export const loginSessionMs = 90 * dayLength
 const cookieName = 'ruvo_session'
+const maxLabelLength = 500
 
 export const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
 export const newToken = () => randomBytes(32).toString('base64url')
@@ -50,7 +51,8 @@ export async function startLoginSession(
   db: Db, config: Config, http: Context, userId: Id,
 ): Promise<{ token?: string }> {
   const token = newToken()
-  const label = (http.req.header('User-Agent') ?? '').slice(0, 500)
+  const userAgent = http.req.header('User-Agent') ?? ''
+  const label = userAgent.slice(0, maxLabelLength)
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
   if (isNative(http)) return { token }
 

@@ -2,7 +2,7 @@ import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
 import { userBooks, works } from '../db/schema'
 import { shownToOthers } from '../visibility'
-import { instant, nullInt, jsonObject } from './jsonObject'
+import { instant, nullInt, jsonObject, roundedMinutes } from './jsonObject'
 
 /** The id of the reader for whom a record is built; null for a guest with a link. */
 export type Viewer = string | null
@@ -109,7 +109,7 @@ export function userBookRecord(position: SQLWrapper = nullInt) {
     genres: works.genres,
     tags: works.tags,
     hasReview: sql`user_books.id in (select user_book_id from reviews)`,
-    minutesTotal: sql`(user_books.seconds_read + 30) / 60`,
+    minutesTotal: roundedMinutes(userBooks.secondsRead),
     secondsPerPage: userBooks.secondsPerPage,
     lastReadAt: instant(userBooks.lastReadAt),
     createdAt: instant(userBooks.createdAt),

@@ -14,4 +14,9 @@ export function instant(moment: SQLWrapper): SQL<string> {
   return sql`instant(${moment})`
 }
 
+/** Rounds seconds to whole minutes. Both are integers, so the division rounds down. */
+export function roundedMinutes(seconds: SQLWrapper): SQL<number> {
+  return sql`(${seconds} + 30) / 60`
+}
+
 export const nullInt = sql`null::int`

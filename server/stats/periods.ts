@@ -25,10 +25,7 @@ export async function monthStats(
   const days = await minutesByDay(db, { reader }, period)
   const minutes = sumOfMinutes(days)
   const lastDaySoFar = lastDay < today ? lastDay : today
-  const weeks = mondaysBetween(firstDay, lastDaySoFar).map(monday => ({
-    week: weekNumber(monday),
-    minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
-  }))
+  const weeks = minutesByWeek(days, mondaysBetween(firstDay, lastDaySoFar))
   return {
     totals: totals(books, minutes),
     genres: genreShares(books).map(({ key: genre, count, percent }) => ({ genre, books: count, percent })),
@@ -41,6 +38,12 @@ export async function monthStats(
     hasNext: month < today.slice(0, 7),
   }
 }
+
+const minutesByWeek = (days: readonly { day: Day, minutes: number }[], mondays: readonly Day[]): MonthStats['weeks'] =>
+  mondays.map(monday => ({
+    week: weekNumber(monday),
+    minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
+  }))
 
 function hoursWithOneDecimal(minutes: number): number {
   const minutesPerTenthOfHour = 6
