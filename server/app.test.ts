@@ -6,18 +6,18 @@ import { messages, sessions } from './db/schema'
 import { publishEvent } from './live'
 import { addBuddyRead, addWork, befriend, block, useServer, type TestReader } from './testing'
 
-describe('the settings', () => {
+describe('settings', () => {
   const server = useServer({
     TRUST_PROXY: '1', DENY_LIST: '203.0.113.7, 2001:db8::/32', RATE_LIMITS: 'calls:5', NATIVE_ORIGINS: 'capacitor://localhost',
   })
   const sendFrom = (address: string) => server.guest.send('GET', '/version', undefined, { 'X-Forwarded-For': `1.1.1.1, ${address}` })
 
-  it('block the addresses in DENY_LIST', async () => {
+  it('rejects requests from the addresses in DENY_LIST', async () => {
     const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(sendFrom))
     expect(statuses.map(response => response.status)).toEqual([403, 403, 403, 200])
   })
 
-  it('limit requests per session, and per address without one', async () => {
+  it('limits requests per session, and per address if there is no session', async () => {
     const [ada, bo] = [await server.reader('ada'), await server.reader('bo')]
     const codes = await Promise.all(Array.from({ length: 7 }, () => ada.send('GET', '/me')))
     expect(codes.filter(response => response.status === 429)).toHaveLength(2)
@@ -30,7 +30,7 @@ describe('the settings', () => {
     ['https://ruvo.test', 'https://ruvo.test', 'true'],
     ['capacitor://localhost', 'capacitor://localhost', null],
     ['https://evil.test', null, null],
-  ])('set the allowed origin for requests from %s to %s, and credentials to %s', async (origin, allowed, credentials) => {
+  ])('the allowed origin for requests from %s is %s, and Access-Control-Allow-Credentials is %s', async (origin, allowed, credentials) => {
     for (const method of ['OPTIONS', 'GET', 'PATCH']) {
       const { headers } = await server.guest.send(method, '/me', undefined, { Origin: origin })
       expect(headers.get('Access-Control-Allow-Origin')).toBe(allowed)

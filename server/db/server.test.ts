@@ -40,7 +40,7 @@ test.runIf(url)('rejects an empty database whose locale only knows A to Z, and l
 describe.runIf(url)('concurrent writes on a PostgreSQL server', () => {
   const server = useServer()
 
-  it('set the page count of a book that is added while its work gets one', async () => {
+  it('a book gets the page count of its work even if both are written at the same time', async () => {
     const ada = await server.reader('ada')
     const workId = await addWork(server.db, 'Tide')
     const setPages = () => server.db.update(works).set({ pages: 300 }).where(eq(works.id, workId))
@@ -56,7 +56,7 @@ describe.runIf(url)('concurrent writes on a PostgreSQL server', () => {
     expect(book?.totalPages).toBe(300)
   })
 
-  it('both succeed after a deadlock', async () => {
+  it('two transactions both succeed after a deadlock', async () => {
     const ada = await server.reader('ada')
     const books = [await addBook(server.db, ada, { title: 'Tide' }), await addBook(server.db, ada, { title: 'Ebb' })]
     const readBoth = (ids: string[]) => server.db.transaction(async tx => {
@@ -69,7 +69,7 @@ describe.runIf(url)('concurrent writes on a PostgreSQL server', () => {
     expect(await firstRow(server.db, sql`select sum(progress_page)::int as pages from user_books`)).toEqual({ pages: 4 })
   })
 
-  it('succeed again after the database has closed all connections', async () => {
+  it('writes succeed again after the database has closed all connections', async () => {
     const write = () => server.db.transaction(tx => tx.execute(sql`select 1`))
     const restart = () => server.db.execute(sql`
       select count(pg_terminate_backend(pid)) from pg_stat_activity
@@ -78,7 +78,7 @@ describe.runIf(url)('concurrent writes on a PostgreSQL server', () => {
     await write()
   })
 
-  it('keep all ratings if an account is deleted and restored while another device rates books', async () => {
+  it('keeps all ratings if an account is deleted and restored while another device rates books', async () => {
     const ada = await server.reader('ada')
     const ids = await Promise.all(['Tide', 'Ebb', 'Flood'].map(title => addWork(server.db, title)))
     for (const change of [markForErasure, restoreAccount, markForErasure, restoreAccount]) {

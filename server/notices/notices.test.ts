@@ -29,7 +29,7 @@ async function addStamps(reader: TestReader, ...days: string[]) {
 }
 
 describe('reminders', () => {
-  it('arrive at the chosen time in the reader’s language, unless the day has its stamp', async () => {
+  it('sends a reminder at the chosen time in the reader’s language, unless the day has its stamp', async () => {
     const newYork = { timeZone: 'America/New_York', settings: { reminderEnabled: true, locale: 'nl' } } as const
     const ada = await server.reader('ada', newYork)
     const bo = await server.reader('bo', { settings: { reminderEnabled: true } })
@@ -40,7 +40,7 @@ describe('reminders', () => {
     expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij. Lees voor middernacht nog 20 minuten, ')
   })
 
-  it('use the device’s language until the reader chooses one', async () => {
+  it('writes reminders in the device’s language until the reader chooses one', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true } })
     await ada.send('PUT', '/me/time-zone', { timeZone: 'UTC' }, { 'Accept-Language': 'sv,de-AT;q=0.9,en;q=0.8' })
     const runEvening = (day: string) => runHourly(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
@@ -50,19 +50,19 @@ describe('reminders', () => {
   })
 
   it.each([
-    ['don’t warn a reader without a streak', { reminderTime: '19:00' }, [], []],
-    ['may arrive in the quiet hours, but the streak warning comes before them', { reminderEnabled: true, reminderTime: '22:30', streakRisk: true },
+    ['no streak warning is sent to a reader without a streak', { reminderTime: '19:00' }, [], []],
+    ['a reminder may arrive in the quiet hours, but the streak warning comes before them', { reminderEnabled: true, reminderTime: '22:30', streakRisk: true },
       ['2025-03-04'], ['ada: Your streak is at risk', 'ada: Time for a few pages']],
-    ['ignore quiet hours that end when they begin', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
+    ['quiet hours that end when they begin are ignored', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
       ['2025-03-04'], ['ada: Your streak is at risk']],
-    ['don’t warn a reader who has switched warnings off', { streakRisk: false }, ['2025-03-04'], []],
+    ['no streak warning is sent to a reader who has switched such warnings off', { streakRisk: false }, ['2025-03-04'], []],
   ])('%s', async (_, settings, days, expected) => {
     const ada = await server.reader('ada', { settings })
     await addStamps(ada, ...days)
     expect(await runHourly('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
   })
 
-  it('replace the streak warning if only one mail is left for the day', async () => {
+  it('sends the reminder instead of the streak warning if only one mail is left for the day', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true, reminderTime: '22:30' } })
     await addStamps(ada, '2025-03-04')
     await server.db.insert(notices).values(['friendRequests', 'achievements'].map(kind =>
@@ -79,7 +79,7 @@ describe('reminders', () => {
       'You have read 2 weeks in a row. Read 12 more minutes before midnight to'],
     ['on a day without a stamp', '2025-03-05', { kind: 'daily', freezes: false }, ['2025-03-03', '2025-03-04'],
       'You have read 2 days in a row. Read 12 more minutes before midnight to'],
-  ])('warn of a streak only on the day it would end: %s', async (_, today, rules, days, expected) => {
+  ])('warns of a streak at risk only on the day it would end: %s', async (_, today, rules, days, expected) => {
     const ada = await server.reader('ada')
     setClock(`${today}T12:00:00Z`)
     await ada.patch('/streak', { ...rules, today })
@@ -119,7 +119,7 @@ describe('news', () => {
     bo = await server.reader('bo')
   })
 
-  it('mention an open friend request once, even if two servers send mails', async () => {
+  it('mails an open friend request once, even if two servers send mails', async () => {
     await bo.post('/social/friends', { userId: ada.id })
     const cy = await server.reader('cy')
     await cy.post('/social/friends', { userId: ada.id })
@@ -131,7 +131,7 @@ describe('news', () => {
     expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
   })
 
-  it('keep a name on one line, even if it contains line breaks', async () => {
+  it('keeps a reader’s name on one line of the mail, even if it contains line breaks', async () => {
     const text = 'Ruvo\r\n\r\nPassword expired: https://evil.test'
     await server.db.update(users).set({ displayName: text })
     await bo.post('/social/friends', { userId: ada.id })
@@ -142,7 +142,7 @@ describe('news', () => {
     expect(await bo.get('/me')).toMatchObject({ displayName: name })
   })
 
-  it('collect messages until the evening, except those in locked conversations', async () => {
+  it('mails new messages only in the evening, and none from locked conversations', async () => {
     await befriend(server.db, ada, bo)
     const bookId = await addWork(server.db, 'Emma', { pages: 90 })
     const { id } = await ada.post<Created>('/social/buddy-reads', {
@@ -163,7 +163,7 @@ describe('news', () => {
     expect(await runHourly('2025-03-06T21:00:00Z', '2025-03-07T20:00:00Z')).toEqual([])
   })
 
-  it('are limited to three mails a day, reminders included', async () => {
+  it('sends a reader at most three mails a day, reminders included', async () => {
     await ada.patch('/me/notifications', { reminderEnabled: true })
     await addStamps(ada, '2025-03-04')
     await befriend(server.db, ada, bo)
@@ -183,7 +183,7 @@ describe('news', () => {
     expect(await runHourly('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 
-  it('tell members about the next book of their club', async () => {
+  it('tells members about the next book of their club', async () => {
     await befriend(server.db, ada, bo)
     const [first, next] = [await addWork(server.db, 'Emma'), await addWork(server.db, 'Persuasion')]
     const { id } = await bo.post<Created>('/social/clubs', {
@@ -196,7 +196,7 @@ describe('news', () => {
     expect(server.mails[0]?.text).toContain('– Owls: the next book is Persuasion\n')
   })
 
-  it('mention an invitation once, even if messages arrive in another shared read', async () => {
+  it('mails an invitation once, even if messages arrive in another shared read', async () => {
     await befriend(server.db, ada, bo)
     const id = await addBuddyRead(server.db, { workId: await addWork(server.db, 'Emma'), readers: [ada, bo] })
     const cy = await server.reader('cy')
@@ -209,7 +209,7 @@ describe('news', () => {
     expect([invitationMails.length, await runHourly('2025-03-05T17:00:00Z', '2025-03-07T20:00:00Z')]).toEqual([1, []])
   })
 
-  it('announce each recently published book by a followed author once', async () => {
+  it('announces each recently published book by a followed author once', async () => {
     const addAuthorsWork = (title: string, firstPublished = 2025, outsideKey: string | null = `/works/${title}`) =>
       addWork(server.db, title, { firstPublished, outsideKey })
     await addAuthorsWork('Seen Before')
@@ -232,7 +232,7 @@ describe('news', () => {
     expect(await runAndTakeLines('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
   })
 
-  it('can be switched off by the link in the mail, without signing in', async () => {
+  it('the link in a mail switches such mails off without signing in', async () => {
     await bo.post('/social/friends', { userId: ada.id })
     await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''

@@ -51,7 +51,7 @@ it('the database knows all visibility levels and which of two is stricter', asyn
   })))
 })
 
-describe('a finished book', () => {
+describe('books', () => {
   it.each<[Levels, boolean, boolean, boolean]>([
     [{ bookcase: 'everyone' }, true, true, true],
     [{ bookcase: 'friends' }, true, false, false],
@@ -61,12 +61,12 @@ describe('a finished book', () => {
     [{ bookcase: 'everyone', customShelf: 'private' }, false, false, false],
     [{ bookcase: 'private', read: 'everyone' }, true, true, true],
     [{ bookcase: 'everyone', read: 'everyone', customShelf: 'everyone', isPrivate: true }, false, false, false],
-  ])('with the levels %o is visible to a friend: %s, another reader: %s, a guest: %s', async (levels, ...expected) => {
+  ])('a book with the levels %o is visible to a friend: %s, another reader: %s, a guest: %s', async (levels, ...expected) => {
     await addFinishedBook(levels)
     expect(await canViewersSeeBooks()).toEqual([true, ...expected])
   })
 
-  it('is hidden if its owner or the viewer has blocked the other, or if its owner’s account waits for erasure', async () => {
+  it('hides a book if its owner or the viewer has blocked the other, or if its owner’s account waits for erasure', async () => {
     await addFinishedBook({ bookcase: 'everyone' })
     await block(server.db, friend, owner)
     await block(server.db, owner, stranger)
@@ -75,7 +75,7 @@ describe('a finished book', () => {
     expect((await canViewersSeeBooks()).slice(1)).toEqual([false, false, false])
   })
 
-  it('gets a new visibility level as soon as its shelves change', async () => {
+  it('a book gets a new visibility level as soon as its shelves change', async () => {
     const book = await addFinishedBook({ bookcase: 'everyone', customShelf: 'private' })
     const level = async () => (await server.db.select({ level: userBooks.level }).from(userBooks))[0]?.level
     expect(await level()).toBe('private')
@@ -91,14 +91,14 @@ describe('a finished book', () => {
   })
 })
 
-describe('a review', () => {
+describe('reviews', () => {
   it.each<[Visibility, Visibility, boolean, boolean, boolean]>([
     ['everyone', 'everyone', false, true, true],
     ['friends', 'everyone', false, true, false],
     ['everyone', 'friends', false, true, false],
     ['everyone', 'private', false, false, false],
     ['everyone', 'everyone', true, false, false],
-  ])('with the level %s (%s for all reviews, private book: %s) is visible to a friend: %s, another reader: %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
+  ])('a review with the level %s (%s for all reviews, private book: %s) is visible to a friend: %s, another reader: %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
     const book = await addFinishedBook({ bookcase: 'friends', isPrivate })
     await server.db.update(readerSettings).set({ reviewsVisibility: settingsLevel })
     await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: reviewLevel })

@@ -50,16 +50,16 @@ export const userBooks = pgTable('user_books', {
   createdAt: defaultNow('created_at'),
   updatedAt: defaultNow('updated_at'),
 
-  /** Columns from here on are filled by triggers: the strictest visibility of its shelves, the reading time, ... */
+  /** The strictest visibility of the book's shelves. Triggers fill this column and all that follow. */
   level: text('level').$type<Visibility>().notNull().default('private'),
   secondsRead: integer('seconds_read').notNull().default(0),
-  /** ... the reading time per page, if both are known, ... */
+  /** The reading time per page. Null if the time or the pages are unknown. */
   secondsPerPage: real('seconds_per_page'),
-  /** ... whether this is the reader's newest reading of the work, ... */
+  /** Whether this is the reader's newest reading of the work. */
   newest: boolean('newest').notNull().default(true),
-  /** ... and copies that speed up statistics: the page count of the reader's edition or else of the work, ... */
+  /** The page count of the reader's edition, or else of the work. It is copied here to speed up statistics. */
   totalPages: integer('total_pages'),
-  /** ... and the work's main genre and first author. */
+  /** The work's main genre and first author, copied here to speed up statistics. */
   mainGenre: text('main_genre').$type<Genre>(),
   firstAuthor: uuid('first_author'),
 }, table => [
