@@ -45,7 +45,7 @@ describe('the log', () => {
   it.each([
     ['an unexpected error', 'error', sql`select ${'secret'} from nowhere`, 'relation "nowhere" does not exist'],
     ['a value that the database refuses', 'warn', sql`select ${'secret'}::uuid`, 'PostgreSQL refused a value (error 22P02)'],
-  ] as const)('names the route of %s, but contains neither the URL nor any value', async (_, level, query, message) => {
+  ] as const)('logs the route of %s, but neither the URL nor any value', async (_, level, query, message) => {
     const log = vi.spyOn(console, level).mockReturnValue()
     const fault: unknown = await server.db.execute(query).catch(error => error)
     vi.spyOn(server.db, 'execute').mockRejectedValueOnce(fault)
