@@ -2,9 +2,9 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { loadChallengeProgress } from '../challenges/progress'
-import { storedChallenges } from '../challenges/storedChallenges'
+import { loadStoredChallenges } from '../challenges/storedChallenges'
 import { firstRow, sqlArray, type Db } from '../db'
-import { finishedConditions, minutesRead, toHours } from '../figures'
+import { finishedConditions, countMinutesRead, toHours } from '../figures'
 import { requireFound } from '../http/errors'
 import { daysTaken } from '../records/bookRecords'
 import { loadReadingDays } from '../streak'
@@ -109,18 +109,18 @@ const figureGroups: FigureGroup[] = [
   },
   {
     affectedBy: ['log'], keys: ['hours'],
-    load: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
+    load: async (db, reader) => ({ hours: toHours(await countMinutesRead(db, { reader })) }),
   },
-  { affectedBy: ['books', 'covers'], keys: Object.keys(boardKinds) as FigureKey[], load: boardFigures },
+  { affectedBy: ['books', 'covers'], keys: Object.keys(boardKinds) as FigureKey[], load: loadBoardFigures },
 ]
 
 function userRow(reader: Id): SQL {
   return sql`users where users.id = ${reader}`
 }
 
-async function boardFigures(db: Db, reader: Id, keys: readonly FigureKey[]): Promise<Figures> {
+async function loadBoardFigures(db: Db, reader: Id, keys: readonly FigureKey[]): Promise<Figures> {
   const kinds = keys.flatMap(key => boardKinds[key] ?? [])
-  const challenges = await storedChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`)
+  const challenges = await loadStoredChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`)
   const boards = await loadChallengeProgress(db, reader, challenges)
   const figures: Figures = {}
   for (const key of keys) {

@@ -3,7 +3,7 @@ import type { Visibility } from '@contract/keys'
 import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import { isForOthers } from '@contract/visibility'
-import { taskCount, tasksNeededForBadge, tasksOfSeasons } from '../challenges/season'
+import { taskCount, tasksNeededForBadge, loadTasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
 import { firstRow, sqlArray, rows, type Db } from '../db'
 import { badgeLevels } from '../db/schema'
@@ -22,15 +22,15 @@ interface EarnedLevel {
 
 type EarnedLevels = Map<string, EarnedLevel>
 
-export async function badgeList(db: Db, reader: Id, today: Day): Promise<AchievementList> {
+export async function loadBadgeList(db: Db, reader: Id, today: Day): Promise<AchievementList> {
   const levels = await rows<EarnedLevel>(db, sql`
     select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
     from badge_levels where badge_levels.user_id = ${reader}`)
   const earnedLevels = new Map(levels.map(level => [level.key, level]))
   const days = await loadReadingDays(db, reader)
   const badgeRecords = [
-    ...await lastingBadges(db, reader, earnedLevels, days),
-    ...await seasonBadges(db, reader, earnedLevels, days, today),
+    ...await loadLastingBadges(db, reader, earnedLevels, days),
+    ...await loadSeasonBadges(db, reader, earnedLevels, days, today),
   ]
   const earnedBadges = badgeRecords.filter(({ earned }) => earned)
   return {
@@ -43,7 +43,7 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
 
 const showsFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
 
-async function lastingBadges(
+async function loadLastingBadges(
   db: Db, reader: Id, earnedLevels: EarnedLevels, days: ReadingDays,
 ): Promise<Achievement[]> {
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
@@ -75,12 +75,12 @@ async function loadVisibilities(db: Db, reader: Id): Promise<Record<VisibilitySe
 }
 
 /** The badge of the current season and all earned badges of other seasons, newest first. */
-async function seasonBadges(
+async function loadSeasonBadges(
   db: Db, reader: Id, earnedLevels: EarnedLevels, days: ReadingDays, today: Day,
 ): Promise<Achievement[]> {
   const keys = new Set([seasonKey(seasonOf(today)), ...earnedLevels.keys()])
   const seasons = [...keys].flatMap(key => parseSeasonKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
-  const tasksBySeason = await tasksOfSeasons(db, reader, seasons, days, today)
+  const tasksBySeason = await loadTasksOfSeasons(db, reader, seasons, days, today)
   return seasons.map((season, index) => {
     const key = seasonKey(season)
     const completedTasks = tasksBySeason[index]?.filter(task => task.done).length ?? 0

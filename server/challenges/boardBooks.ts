@@ -71,7 +71,7 @@ function finishedIn(periods: readonly Period[]): SQL {
  * The books finished in these periods, newest first. Facts that only the squares of bingo cards need are looked up only
  * for books finished in `bingoPeriods`, and are false for all others.
  */
-export async function boardBooks(
+export async function loadBoardBooks(
   db: Db, reader: Id, periods: readonly Period[], bingoPeriods: readonly Period[],
 ): Promise<BoardBook[]> {
   if (!periods.length) return []

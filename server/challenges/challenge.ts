@@ -2,15 +2,15 @@ import { sql } from 'drizzle-orm'
 import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { loadBookBriefs, perMonth } from '../figures'
-import { bookForecast } from '../goals/plan'
+import { forecastBooks } from '../goals/plan'
 import { requireFound } from '../http/errors'
 import type { BoardSlot, FilledSlot } from './boards'
 import { booksAheadOfSchedule, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
-import { storedChallenges, type StoredChallenge } from './storedChallenges'
+import { loadStoredChallenges, type StoredChallenge } from './storedChallenges'
 import { titleLetter } from './titles'
 
 export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
-  const [challenge] = await storedChallenges(db, reader, sql`challenges.id = ${id}`)
+  const [challenge] = await loadStoredChallenges(db, reader, sql`challenges.id = ${id}`)
   return requireFound(challenge)
 }
 
@@ -48,7 +48,7 @@ async function buildCountPart(
   const { challenge, books } = progress
   const ahead = booksAheadOfSchedule(progress, today)
   const onTrack = !!challenge.goal && ahead >= 0
-  const forecast = await bookForecast(db, reader, challenge, today)
+  const forecast = await forecastBooks(db, reader, challenge, today)
   return {
     target: challenge.goal,
     read: books.length,

@@ -12,14 +12,14 @@ import { libraryTransaction, requireOwnReading } from '../library/readings'
 import { boardOf } from './boards'
 import { buildChallenge, requireChallenge } from './challenge'
 import { loadChallengeProgress } from './progress'
-import { periodOf, storedChallenges, type StoredChallenge } from './storedChallenges'
+import { periodOf, loadStoredChallenges, type StoredChallenge } from './storedChallenges'
 
 export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
   const { id: idFromDevice, kind, config, today } = input
   const year = yearOfNewChallenge(input)
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryTransaction(db, reader, async tx => {
-    const [existingChallenge] = await storedChallenges(tx, reader, sql`challenges.id = ${idFromDevice ?? null}`)
+    const [existingChallenge] = await loadStoredChallenges(tx, reader, sql`challenges.id = ${idFromDevice ?? null}`)
     if (existingChallenge) return buildChallenge(tx, reader, existingChallenge.id, today)
     if (await isDuplicate(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
     const [newChallenge] = await tx.insert(challenges).values({
@@ -38,7 +38,7 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
  * the device, since the server knows neither which card is replaced nor the texts of ready-made cards.
  */
 async function copyPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
-  const customCards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
+  const customCards = await loadStoredChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const newCard = requireFound(customCards.find(card => card.id === id))
   const picks = sentPicks ?? picksOfFormerCard(customCards, newCard)
   const ownBooks = await tx.select({ id: userBooks.id }).from(userBooks)
@@ -75,7 +75,7 @@ type ChallengeType = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'tem
 /** Boards can be started once a year, bingo cards again when full or over, and custom cards at any time. */
 async function isDuplicate(tx: Db, reader: Id, { kind, year, template }: ChallengeType, today: Day): Promise<boolean> {
   if (template === 'custom') return false
-  const existingChallenges = await storedChallenges(tx, reader)
+  const existingChallenges = await loadStoredChallenges(tx, reader)
   const othersOfKind = existingChallenges.filter(other => !other.isArchived && other.kind === kind)
   if (kind !== 'bingo') return othersOfKind.some(other => other.year === year)
   const cards = await loadChallengeProgress(tx, reader, othersOfKind.filter(other => other.template === template))

@@ -6,17 +6,17 @@ import type { Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
 import { loadReadingDays } from '../streak'
 import { completedOn, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
-import { daysLeft, tasksOfSeason } from './season'
-import { storedChallenges } from './storedChallenges'
+import { daysLeft, loadTasksOfSeason } from './season'
+import { loadStoredChallenges } from './storedChallenges'
 
 /** Whether a board was started but not filled in time. Reading goals of past years aren't listed here. */
 const isUnfinishedBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
   !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
 
-export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
+export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)
-  const tasks = await tasksOfSeason(db, reader, season, today)
-  const unarchivedChallenges = await storedChallenges(db, reader, sql`challenges.archived_at is null`)
+  const tasks = await loadTasksOfSeason(db, reader, season, today)
+  const unarchivedChallenges = await loadStoredChallenges(db, reader, sql`challenges.archived_at is null`)
   const challenges = await loadChallengeProgress(db, reader, unarchivedChallenges)
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))

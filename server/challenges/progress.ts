@@ -2,7 +2,7 @@ import { bingoLines } from '@contract/bingo'
 import type { ChallengeSummary, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { booksAhead } from '../figures'
-import { boardBooks, type BoardBook } from './boardBooks'
+import { loadBoardBooks, type BoardBook } from './boardBooks'
 import { boardOf, fillBoard, type FilledSlot, type BoardSlot } from './boards'
 import { periodOf, type StoredChallenge } from './storedChallenges'
 
@@ -43,7 +43,7 @@ export async function loadChallengeProgress(
   db: Db, reader: Id, challenges: readonly StoredChallenge[],
 ): Promise<ChallengeProgress[]> {
   const cards = challenges.filter(({ kind, template }) => kind === 'bingo' && template !== 'custom')
-  const books = await boardBooks(db, reader, challenges.map(periodOf), cards.map(periodOf))
+  const books = await loadBoardBooks(db, reader, challenges.map(periodOf), cards.map(periodOf))
   return challenges.map(challenge => progressOf(challenge, books))
 }
 

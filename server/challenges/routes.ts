@@ -3,19 +3,19 @@ import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
 import { buildChallenge } from './challenge'
 import { changeChallenge, chooseBookForSlot, startChallenge } from './changes'
-import { challengeOverview } from './overview'
-import { seasonChallenge } from './season'
+import { loadChallengeOverview } from './overview'
+import { loadSeasonChallenge } from './season'
 
 export const challenges = new Routes()
 
 challenges.reader('GET /challenges', { query: withToday }, ({ db, reader, query }) =>
-  challengeOverview(db, reader.id, query.today))
+  loadChallengeOverview(db, reader.id, query.today))
 
 challenges.reader('POST /challenges', { body: input.newChallenge.safeExtend({ today: localDate }) },
   ({ db, reader, body }) => startChallenge(db, reader.id, body))
 
 challenges.reader('GET /challenges/season', { query: withToday }, ({ db, reader, query }) =>
-  seasonChallenge(db, reader.id, query.today))
+  loadSeasonChallenge(db, reader.id, query.today))
 
 challenges.reader('GET /challenges/:id', { query: withToday }, ({ db, reader, params, query }) =>
   buildChallenge(db, reader.id, params.id, query.today))

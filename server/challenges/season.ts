@@ -11,7 +11,7 @@ import { bookBrief, userBooksWithJoins, isShareable } from '../records/bookRecor
 import { jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
 import { ReadingDays, loadReadingDays } from '../streak'
-import { seasonFactsOfFriends, seasonFactsOfReader, type SeasonFacts } from './seasonFacts'
+import { loadSeasonFactsOfFriends, loadSeasonFactsOfReader, type SeasonFacts } from './seasonFacts'
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
 export const taskCount = Object.keys(targets).length
@@ -57,26 +57,26 @@ function minutesProgress(days: SeasonFacts['minutes']): TaskProgress {
 const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => done).length
 
 /** The reader's tasks in several seasons, in the order of `spans`. */
-export async function tasksOfSeasons(
+export async function loadTasksOfSeasons(
   db: Db, reader: Id, spans: readonly SeasonSpan[], days: ReadingDays, today: Day,
 ): Promise<SeasonTask[][]> {
-  const facts = await seasonFactsOfReader(db, reader, spans, today)
+  const facts = await loadSeasonFactsOfReader(db, reader, spans, today)
   return spans.map(span => seasonTasks(requireFound(facts.find(({ start }) => start === span.start)), days, span))
 }
 
-export async function tasksOfSeason(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
-  return requireFound((await tasksOfSeasons(db, reader, [span], await loadReadingDays(db, reader), today))[0])
+export async function loadTasksOfSeason(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
+  return requireFound((await loadTasksOfSeasons(db, reader, [span], await loadReadingDays(db, reader), today))[0])
 }
 
 export async function countCompletedTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
-  return countDone(await tasksOfSeason(db, reader, span, today))
+  return countDone(await loadTasksOfSeason(db, reader, span, today))
 }
 
 export const daysLeft = (today: Day, end: Day) => daysBetween(today, end) + 1
 
-export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<SeasonChallenge> {
+export async function loadSeasonChallenge(db: Db, reader: Id, today: Day): Promise<SeasonChallenge> {
   const span = seasonOf(today)
-  const tasks = await tasksOfSeason(db, reader, span, today)
+  const tasks = await loadTasksOfSeason(db, reader, span, today)
   const badgeLevel = await rows(db, sql`
     select from badge_levels where badge_levels.user_id = ${reader} and key = ${seasonKey(span)}`)
   return {
@@ -87,12 +87,12 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
     needed: tasksNeededForBadge,
     badgeEarned: badgeLevel.length > 0,
     tasks,
-    friends: await friendsTakingPart(db, reader, span, today),
-    books: await seasonBooks(db, reader, span),
+    friends: await loadFriendsTakingPart(db, reader, span, today),
+    books: await loadSeasonBooks(db, reader, span),
   }
 }
 
-async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
+async function loadSeasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
   type SeasonBook = SeasonChallenge['books'][number]
   const wasFinishedInSeason = finishedConditions({ reader }, { from: start, to: end })
   const books = await queryJsonList<SeasonBook>(db, sql`
@@ -104,9 +104,9 @@ async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Prom
 
 const noDays = new ReadingDays([], [])
 
-async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
+async function loadFriendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const tasksDoneByFriend = new Map<Id, number>()
-  for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
+  for (const facts of await loadSeasonFactsOfFriends(db, reader, span, today)) {
     // A friend with too few stamps can't have completed the streak task, so their days aren't needed.
     const days = facts.stamps < targets.streak ? noDays : await loadReadingDays(db, facts.reader)
     const tasksDone = countDone(seasonTasks(facts, days, span))

@@ -59,20 +59,20 @@ function isReadingTogether(today: Day): SQL {
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
 /** The reader's facts for each season. */
-export function seasonFactsOfReader(
+export function loadSeasonFactsOfReader(
   db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
-  return seasonFacts(db, sql`users.id = ${reader}`, sql`true`, seasons, today)
+  return loadSeasonFacts(db, sql`users.id = ${reader}`, sql`true`, seasons, today)
 }
 
 /** The facts of friends whose progress the reader may see. Private books don't count. */
-export function seasonFactsOfFriends(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
+export function loadSeasonFactsOfFriends(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
   const isVisibleFriend = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
-  return seasonFacts(db, isVisibleFriend, seesBook(reader), [season], today)
+  return loadSeasonFacts(db, isVisibleFriend, seesBook(reader), [season], today)
 }
 
 /** `readerCondition` applies to `users` and `reader_settings`, `bookCondition` to `user_books`. */
-function seasonFacts(
+function loadSeasonFacts(
   db: Db, readerCondition: SQL, bookCondition: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(

@@ -28,7 +28,7 @@ export interface StoredChallenge {
 }
 
 /** A reader's challenges, newest first. */
-export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`): Promise<StoredChallenge[]> {
+export function loadStoredChallenges(db: Db, reader: Id, condition: SQL = sql`true`): Promise<StoredChallenge[]> {
   return rows(db, sql`
     select challenges.id, kind, challenges.year, template, season, custom, skip_articles as "skipArticles",
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",

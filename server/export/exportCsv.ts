@@ -5,7 +5,7 @@ import { rows, type Db } from '../db'
 import { roundedMinutes } from '../records/jsonObject'
 import { hasReadingActivity } from '../streak'
 import { formatCsv } from './csv'
-import { stampRows } from './stamps'
+import { loadStampRows } from './stamps'
 
 /** The names of a work's authors, for queries that contain the table `works`. */
 const authorNames = sql`array(
@@ -53,7 +53,7 @@ const exportBySet: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise
     where user_id = ${reader} order by reviews.created_at, user_book_id`)),
 
   stamps: async (db, reader, today) =>
-    formatCsv(['date', 'minutes', 'state', 'kind', 'title'], await stampRows(db, reader, today)),
+    formatCsv(['date', 'minutes', 'state', 'kind', 'title'], await loadStampRows(db, reader, today)),
 }
 
 export const exportCsv = (db: Db, reader: Id, set: ExportSet, today: Day) => exportBySet[set](db, reader, today)

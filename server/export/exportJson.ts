@@ -16,7 +16,7 @@ import { instant, jsonObject } from '../records/jsonObject'
 import { loadSettingsPage } from '../settings/preferences'
 import { isFindableByContacts } from '../social/people/findPeople'
 import { seesPerson } from '../visibility'
-import { stampRows } from './stamps'
+import { loadStampRows } from './stamps'
 
 /** Returns all columns of a table by their names in the schema, so that the export includes new ones automatically. */
 function allColumns(table: PgTable, extraFields: Record<string, SQLWrapper> = {}): SQL {
@@ -219,7 +219,7 @@ export async function exportJson(db: Db, reader: Id, today: Day): Promise<string
     notifications: (await loadSettingsPage(db, reader, 'notifications')).text,
     privacy: (await loadSettingsPage(db, reader, 'privacy')).text,
     warnings: (await loadSettingsPage(db, reader, 'warnings')).text,
-    stamps: JSON.stringify(await stampRows(db, reader, today)),
+    stamps: JSON.stringify(await loadStampRows(db, reader, today)),
     feedback: await exportFeedback(db, reader),
   }
   for (const [field, query] of Object.entries(listQueries(reader))) {

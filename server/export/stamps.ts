@@ -9,7 +9,7 @@ interface ExportedStamp extends DayStamp {
 }
 
 /** Returns all days with a stamp, and the days off between them. */
-export async function stampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
+export async function loadStampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
   const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)
   if (!firstStamp?.day) return []

@@ -25,7 +25,7 @@ export interface FinishedBook {
 }
 
 /** The finished books that match a filter, latest finish first, undated ones last. */
-export function finishedBooks(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
+export function loadFinishedBooks(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
   return loadBooks(db, scope, finishedConditions(scope, filter))
 }
 

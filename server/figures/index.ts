@@ -2,10 +2,10 @@
 
 export { limitToPeriod, limitToYear, finishedConditions } from './filter'
 export type { FigureFilter, FigureScope } from './filter'
-export { loadBookBrief, loadBookBriefs, countFinished, finishedBooks, tbrBooks } from './finished'
+export { loadBookBrief, loadBookBriefs, countFinished, loadFinishedBooks, tbrBooks } from './finished'
 export type { FinishedBook } from './finished'
 export { booksAhead, forecast, joinedOn, paceDays } from './pace'
 export type { BookGoal } from './pace'
-export { minutesByDay, minutesRead, toHours } from './minutes'
+export { loadMinutesByDay, countMinutesRead, toHours } from './minutes'
 export { countBy, genreOrder, genreShares, sharesFromCounts } from './shares'
 export { fastest, perMonth, sumOfPages, thickest, thinnest, topAuthor, topMonths } from './standouts'

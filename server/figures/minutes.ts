@@ -13,13 +13,13 @@ function minutesPerDay(scope: FigureScope, filter: FigureFilter) {
     group by reading_log.day`
 }
 
-export function minutesByDay(
+export function loadMinutesByDay(
   db: Db, scope: FigureScope, filter: FigureFilter,
 ): Promise<{ day: Day, minutes: number }[]> {
   return rows(db, sql`${minutesPerDay(scope, filter)} order by day`)
 }
 
-export async function minutesRead(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<number> {
+export async function countMinutesRead(db: Db, scope: FigureScope, filter: FigureFilter = {}): Promise<number> {
   const result = await firstRow<{ minutes: number }>(db, sql`
     select coalesce(sum(minutes), 0)::int as minutes from (${minutesPerDay(scope, filter)}) days`)
   return result?.minutes ?? 0

@@ -5,21 +5,21 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, limitToYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal,
+  countFinished, limitToYear, forecast, joinedOn, countMinutesRead, paceDays, toHours, type BookGoal,
 } from '../figures'
 import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { changeDayRules } from '../streak'
 
 /** How many books the reader wants to finish in a year; null without a goal. */
-export async function bookGoal(db: Db, reader: Id, year: number): Promise<number | null> {
+export async function loadBookGoal(db: Db, reader: Id, year: number): Promise<number | null> {
   const [goal] = await db.select({ books: yearGoals.booksPerYear }).from(yearGoals)
     .where(and(eq(yearGoals.userId, reader), eq(yearGoals.year, year)))
   return goal?.books ?? null
 }
 
 /** The number of books that a reader will finish in a year at their recent pace. */
-export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
+export async function forecastBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const finishedRecently = await countRecentBooks(db, reader, plan, today)
   const finishedThisYear = await countFinished(db, { reader }, limitToYear({ to: today }, plan.year))
   return forecast(plan.year, today, finishedThisYear, finishedRecently)
@@ -40,7 +40,7 @@ async function countRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Day):
   return booksSinceSignUp + booksBeforeSignUp
 }
 
-export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
+export async function loadGoalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
   const { joinedOn: signUpDay, ...goals } = await loadStoredGoals(db, reader, year)
   const yearGoal = { year, goal: goals.booksPerYear, joinedOn: signUpDay }
   const prevYear = year - 1
@@ -50,8 +50,8 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
     year,
     prevYear,
     prevBooks: await countFinished(db, { reader }, periodOfPrevYear),
-    prevHours: toHours(await minutesRead(db, { reader }, periodOfPrevYear)),
-    forecast: await bookForecast(db, reader, yearGoal, today),
+    prevHours: toHours(await countMinutesRead(db, { reader }, periodOfPrevYear)),
+    forecast: await forecastBooks(db, reader, yearGoal, today),
   }
 }
 

@@ -2,12 +2,12 @@ import * as input from '@contract/requests/goals'
 import { todayIn } from '../clock'
 import { localDate } from '../http/days'
 import { Routes } from '../http/routes'
-import { goalPlan, saveGoals } from './plan'
+import { loadGoalPlan, saveGoals } from './plan'
 
 export const goals = new Routes()
 
 goals.reader('GET /goals/plan', { query: input.planQuery }, ({ db, reader, query: { year, today } }) =>
-  goalPlan(db, reader.id, year ?? Number(today.slice(0, 4)), today))
+  loadGoalPlan(db, reader.id, year ?? Number(today.slice(0, 4)), today))
 
 goals.reader('PUT /goals/plan', { body: input.plan.extend({ today: localDate }) }, ({ db, reader, body }) => {
   const { today, ...goals } = body

@@ -6,7 +6,7 @@ import { ago, dayLength } from '../clock'
 import { queryJsonList, rows, type Db } from '../db'
 import { badgeLevels, homeBooks, userBooks } from '../db/schema'
 import { countFinished, limitToYear } from '../figures'
-import { bookGoal } from '../goals/plan'
+import { loadBookGoal } from '../goals/plan'
 import { ApiError } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { userBooksWithJoins, titleForViewer, titleJoins, userBookRecord } from '../records/bookRecords'
@@ -18,7 +18,7 @@ import { isFriend, seesBook, seesProgress } from '../visibility'
 const lastReadFirst = sql`user_books.last_read_at desc nulls last, user_books.started_on desc nulls last,
   user_books.created_at desc, user_books.id`
 
-export async function home(db: Db, reader: Id, today: Day): Promise<HomeData> {
+export async function loadHome(db: Db, reader: Id, today: Day): Promise<HomeData> {
   const monday = mondayOf(today)
   const sunday = addDays(monday, 6)
   const year = Number(today.slice(0, 4))
@@ -31,12 +31,12 @@ export async function home(db: Db, reader: Id, today: Day): Promise<HomeData> {
     today: calendar.status(today),
     week: calendar.stamps(monday, sunday, today),
     booksReadThisYear: await countFinished(db, { reader }, limitToYear({}, year)),
-    booksGoal: await bookGoal(db, reader, year),
-    badges: { ...await badgeSummary(db, reader), friends: await friendNews(db, reader) },
+    booksGoal: await loadBookGoal(db, reader, year),
+    badges: { ...await loadBadgeSummary(db, reader), friends: await loadFriendNews(db, reader) },
   }
 }
 
-async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
+async function loadBadgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
   const levels = await rows<{ key: string, fromImport: boolean, isNew: boolean }>(db, sql`
     select key, from_import as "fromImport", announced_at is null and seen_at is null as "isNew"
     from badge_levels where badge_levels.user_id = ${reader} order by earned_at desc, key`)
@@ -50,7 +50,7 @@ async function badgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badges']
 }
 
 /** The latest badges and finished books of friends, from the last two weeks, if friends may see them. */
-async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
+async function loadFriendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const twoWeeksAgo = ago(14 * dayLength).toISOString()
   const newestFirst = sql`at desc, person, badge, work`
   const latestNews = sql`
@@ -80,7 +80,7 @@ const booksFinishedByFriends = (reader: Id, since: Day) => sql`
     and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
   order by user_books.user_id, work_id, user_books.finished_on desc`
 
-export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
+export async function loadHomeBooks(db: Db, reader: Id): Promise<HomeBooks> {
   const booksInProgress = await rows<{ id: Id, place: number | null }>(db, sql`
     select user_books.id, home_books.place from user_books
       left join home_books on home_books.user_book_id = user_books.id
@@ -100,6 +100,6 @@ export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeB
     if (chosen.length) {
       await tx.insert(homeBooks).values(chosen.map((userBookId, place) => ({ userId: reader, place, userBookId })))
     }
-    return homeChoice(tx, reader)
+    return loadHomeBooks(tx, reader)
   })
 }

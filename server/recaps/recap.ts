@@ -6,7 +6,7 @@ import { loadCalendar, hasReadingActivity } from '../streak'
 
 interface RecapQuery { date: Day, today: Day, from?: Day }
 
-export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuery): Promise<RecapDay> {
+export async function loadRecap(db: Db, reader: Id, { date, today, from }: RecapQuery): Promise<RecapDay> {
   const firstDay = from ?? date
   const isSingleDay = firstDay === date
   const calendar = await loadCalendar(db, reader, firstDay, date)
@@ -21,7 +21,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuer
     sessions: totals?.sessions ?? 0,
     daysRead: totals?.daysRead ?? 0,
     currentStreak: calendar.days.streak(today),
-    books: await booksRead(db, reader, firstDay, date),
+    books: await loadBooksRead(db, reader, firstDay, date),
     ...(isSingleDay && {
       state: calendar.stamp(date, today).state,
       kind: calendar.stamp(date, today).kind,
@@ -32,7 +32,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: RecapQuer
 }
 
 /** The books that were read or finished in a period, most minutes first. */
-function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
+function loadBooksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
   const logOfPeriod = sql`reading_log where reading_log.user_id = ${reader} and day between ${from} and ${to}`
   const readingByBook = sql`
     select user_book_id, sum(seconds) as seconds, sum(pages) as pages from ${logOfPeriod} group by user_book_id`

@@ -7,7 +7,7 @@ import { ApiError } from '../http/errors'
 import { libraryTransaction, requireOwnReading } from '../library/readings'
 import { bookBrief, userBooksWithJoins } from '../records/bookRecords'
 
-export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
+export async function loadTop5(db: Db, reader: Id, year: number): Promise<Top5List> {
   const wasFinishedInYear = finishedConditions({ reader }, limitToYear({}, year))
   const candidates = await queryJsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${userBooksWithJoins(reader)} where ${wasFinishedInYear}
@@ -15,14 +15,14 @@ export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> 
   const [savedList] = await db.select({ year: top5Years.year }).from(top5Years)
     .where(and(eq(top5Years.userId, reader), eq(top5Years.year, year)))
   return {
-    books: await chosenTop5Books(db, reader, year),
+    books: await loadChosenTop5Books(db, reader, year),
     candidates: candidates.parse(),
     saved: savedList !== undefined,
   }
 }
 
 /** The chosen books of a year, in the reader's order. Deleted books and those that change their year are removed. */
-export async function chosenTop5Books(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+export async function loadChosenTop5Books(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const chosenBooks = await db.select({ id: top5Books.userBookId }).from(top5Books)
     .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year))).orderBy(top5Books.place)
   return loadBookBriefs(db, reader, chosenBooks.map(book => book.id))
@@ -40,6 +40,6 @@ export function saveTop5(db: Db, reader: Id, year: number, ids: Id[]): Promise<T
     if (ids.length) {
       await tx.insert(top5Books).values(ids.map((userBookId, place) => ({ userId: reader, year, place, userBookId })))
     }
-    return top5(tx, reader, year)
+    return loadTop5(tx, reader, year)
   })
 }

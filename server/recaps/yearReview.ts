@@ -3,28 +3,28 @@ import type { BookBrief, Id, TopAuthor, YearReview } from '@contract/records'
 import { earnedBadge, mayBeShared } from '../badges/definitions'
 import { queryJsonList, rows, type Db } from '../db'
 import {
-  loadBookBrief, countFinished, limitToYear, fastest, finishedConditions, finishedBooks, genreShares,
-  minutesRead, perMonth, sumOfPages,
+  loadBookBrief, countFinished, limitToYear, fastest, finishedConditions, loadFinishedBooks, genreShares,
+  countMinutesRead, perMonth, sumOfPages,
   thickest, toHours, topAuthor, topMonths, type FinishedBook,
 } from '../figures'
 import type { Reader } from '../http/access'
 import { bookBrief, userBooksWithJoins, coverUrl } from '../records/bookRecords'
 import { loadReadingDays } from '../streak'
-import { chosenTop5Books } from './top5'
+import { loadChosenTop5Books } from './top5'
 
-export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
+export async function loadYearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
   const period = limitToYear({}, year)
-  const books = await finishedBooks(db, { reader }, period)
+  const books = await loadFinishedBooks(db, { reader }, period)
   const months = perMonth(books)
   return {
     year,
     totals: {
       books: books.length,
       pages: sumOfPages(books),
-      hours: toHours(await minutesRead(db, { reader }, period)),
+      hours: toHours(await countMinutesRead(db, { reader }, period)),
     },
     prevBooks: await countFinished(db, { reader }, limitToYear({}, year - 1)),
-    covers: await covers(db, reader, year),
+    covers: await loadCovers(db, reader, year),
     genres: genreShares(books).map(({ key, percent }) => ({ genre: key, percent })),
     topMonths: topMonths(months),
     perMonth: months,
@@ -33,8 +33,8 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
     thickest: await loadBookBrief(db, reader, thickest(books)),
     topAuthor: favouriteAuthor(books),
     sharedAuthor: favouriteAuthor(books.filter(book => book.shareable)),
-    badges: await badgesOfYear(db, reader, year, timeZone),
-    top5: await chosenTop5Books(db, reader, year),
+    badges: await loadBadgesOfYear(db, reader, year, timeZone),
+    top5: await loadChosenTop5Books(db, reader, year),
   }
 }
 
@@ -45,7 +45,7 @@ function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
 }
 
 /** Up to five books whose covers are shown for the year, those with an image first. Rereads count once. */
-async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+async function loadCovers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const latestReadingOfEachWork = sql`
     select distinct on (work_id) id from user_books where ${finishedConditions({ reader }, limitToYear({}, year))}
     order by work_id, finished_on desc, id`
@@ -55,7 +55,7 @@ async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   return books.parse()
 }
 
-async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string): Promise<YearReview['badges']> {
+async function loadBadgesOfYear(db: Db, reader: Id, year: number, timeZone: string): Promise<YearReview['badges']> {
   const yearEarned = sql`extract(year from earned_at at time zone ${timeZone})`
   const levels = await rows<{ key: string, shareable: boolean }>(db, sql`
     select key, ${mayBeShared()} as shareable

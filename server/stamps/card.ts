@@ -11,7 +11,7 @@ import { libraryTransaction } from '../library/readings'
 import { userBooksWithJoins, coverTint, coverUrl } from '../records/bookRecords'
 import { loadCalendar, hasReadingActivity } from '../streak'
 
-export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
+export async function loadStampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const calendar = await loadCalendar(db, reader, firstDay, lastDay)
   const days = calendar.stamps(firstDay, lastDay, today)
@@ -29,7 +29,7 @@ function requireDay(day: string) {
   if (!isDay(day)) throw new ApiError('not_found')
 }
 
-export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
+export async function loadStampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
   requireDay(day)
   const calendar = await loadCalendar(db, reader.id, day)
   const { minutes, userBookId } = calendar.summaryOn(day)
@@ -90,7 +90,7 @@ function wasInProgressOn(day: Day): SQL {
 /** Sets the book of a day, whose genre decides the design of the stamp. */
 export function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id): Promise<void> {
   return libraryTransaction(db, reader.id, async tx => {
-    const { candidates } = await stampDay(tx, reader, day)
+    const { candidates } = await loadStampDay(tx, reader, day)
     if (!candidates.some(candidate => candidate.userBookId === userBookId)) throw new ApiError('not_found')
     await tx.insert(dayBooks).values({ userId: reader.id, day, userBookId })
       .onConflictDoUpdate({ target: [dayBooks.userId, dayBooks.day], set: { userBookId } })

@@ -4,7 +4,7 @@ import type { Comparison } from '@contract/requests/stats'
 import { firstRow, type Db } from '../db'
 import { users } from '../db/schema'
 import {
-  limitToPeriod, limitToYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, tbrBooks,
+  limitToPeriod, limitToYear, loadFinishedBooks, genreOrder, genreShares, countMinutesRead, perMonth, tbrBooks,
   sumOfPages, toHours,
   type FigureFilter, type FinishedBook, type FigureScope,
 } from '../figures'
@@ -20,7 +20,9 @@ interface Side {
 }
 
 /** Compares a year of the reader with another year, a period, a friend's year or the books put on the TBR that year. */
-export async function compare(db: Db, reader: Id, { a, b, today, ...filter }: Comparison): Promise<StatsComparison> {
+export async function loadComparison(
+  db: Db, reader: Id, { a, b, today, ...filter }: Comparison,
+): Promise<StatsComparison> {
   const [left, right] = await loadSides(db, reader, a, b, filter)
   const genres = compareGenres(left, right)
   const currentYear = Number(today.slice(0, 4))
@@ -39,19 +41,19 @@ async function loadSides(
   db: Db, reader: Id, ownYear: Comparison['a'], other: Comparison['b'], filter: FigureFilter,
 ): Promise<[Side, Side]> {
   if (other.kind === 'tbr') {
-    const { record, books } = await yearSide(db, { reader }, other.value, filter)
-    return [await tbrSide(db, reader, other.value, filter), { record: { ...record, kind: 'read' }, books }]
+    const { record, books } = await loadYearSide(db, { reader }, other.value, filter)
+    return [await loadTbrSide(db, reader, other.value, filter), { record: { ...record, kind: 'read' }, books }]
   }
-  const ownSide = await yearSide(db, { reader }, ownYear.value, filter)
+  const ownSide = await loadYearSide(db, { reader }, ownYear.value, filter)
   switch (other.kind) {
-    case 'year': return [ownSide, await yearSide(db, { reader }, other.value, filter)]
-    case 'period': return [ownSide, await periodSide(db, reader, other.value, filter)]
-    case 'friend': return [ownSide, await friendSide(db, reader, other.value, ownYear.value, filter)]
+    case 'year': return [ownSide, await loadYearSide(db, { reader }, other.value, filter)]
+    case 'period': return [ownSide, await loadPeriodSide(db, reader, other.value, filter)]
+    case 'friend': return [ownSide, await loadFriendSide(db, reader, other.value, ownYear.value, filter)]
   }
 }
 
 async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promise<Side> {
-  const books = await finishedBooks(db, scope, filter)
+  const books = await loadFinishedBooks(db, scope, filter)
   return {
     books,
     record: {
@@ -59,19 +61,19 @@ async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promi
       totals: {
         books: books.length,
         pages: sumOfPages(books),
-        hours: toHours(await minutesRead(db, scope, filter)),
+        hours: toHours(await countMinutesRead(db, scope, filter)),
         avgRating: average(books.flatMap(book => book.rating ?? [])),
       },
     },
   }
 }
 
-async function yearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
+async function loadYearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
   const { record, books } = await loadSide(db, scope, limitToYear(filter, year))
   return { record: { ...record, year, perMonth: perMonth(books) }, books }
 }
 
-async function periodSide(
+async function loadPeriodSide(
   db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter,
 ): Promise<Side> {
   const { record, books } = await loadSide(db, { reader }, limitToPeriod(filter, period.from, period.to))
@@ -79,18 +81,18 @@ async function periodSide(
 }
 
 /** The year of a friend, with only what friends may see. Throws `not_found` for anybody who isn't a friend. */
-async function friendSide(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
+async function loadFriendSide(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
   const friend = requireFound(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
-  const { record, books } = await yearSide(db, { reader: friend.user.id, viewer: reader }, year, filter)
+  const { record, books } = await loadYearSide(db, { reader: friend.user.id, viewer: reader }, year, filter)
   const totals = friend.showsHours ? record.totals : { ...record.totals, hours: null }
   return { record: { ...record, kind: 'friend', user: friend.user, totals }, books }
 }
 
 /** The books that the reader put on the TBR in a year, whatever their status is now. */
-async function tbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
+async function loadTbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
   const books = await tbrBooks(db, reader, limitToYear(filter, year))
   return {
     books,

@@ -4,8 +4,8 @@ import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
 import { firstRow, type Db } from '../db'
 import {
-  loadBookBrief, loadBookBriefs, countBy, limitToPeriod, limitToYear, fastest, finishedBooks, genreShares,
-  minutesByDay, minutesRead, perMonth,
+  loadBookBrief, loadBookBriefs, countBy, limitToPeriod, limitToYear, fastest, loadFinishedBooks, genreShares,
+  loadMinutesByDay, countMinutesRead, perMonth,
   sharesFromCounts, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
 import { requireFound } from '../http/errors'
@@ -16,13 +16,13 @@ const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
 
 const sumOfMinutes = (days: readonly { minutes: number }[]) => days.reduce((sum, { minutes }) => sum + minutes, 0)
 
-export async function monthStats(
+export async function loadMonthStats(
   db: Db, reader: Id, month: Month, today: Day, filter: FigureFilter,
 ): Promise<MonthStats> {
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const period = limitToPeriod(filter, firstDay, lastDay)
-  const books = await finishedBooks(db, { reader }, period)
-  const days = await minutesByDay(db, { reader }, period)
+  const books = await loadFinishedBooks(db, { reader }, period)
+  const days = await loadMinutesByDay(db, { reader }, period)
   const minutes = sumOfMinutes(days)
   const lastDaySoFar = lastDay < today ? lastDay : today
   const weeks = minutesByWeek(days, mondaysBetween(firstDay, lastDaySoFar))
@@ -33,7 +33,7 @@ export async function monthStats(
     books: await loadBookBriefs(db, reader, books.map(book => book.id)),
     weeks,
     avgHoursPerWeek: weeks.length ? hoursWithOneDecimal(minutes / weeks.length) : 0,
-    ...await monthStreak(db, reader, month, today),
+    ...await loadMonthStreak(db, reader, month, today),
     hasPrev: await hasReadBefore(db, reader, firstDay),
     hasNext: month < today.slice(0, 7),
   }
@@ -59,7 +59,7 @@ function mondaysBetween(from: Day, to: Day): Day[] {
 }
 
 /** The current streak, or for a past month the longest one within it. */
-async function monthStreak(
+async function loadMonthStreak(
   db: Db, reader: Id, month: Month, today: Day,
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
   const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
@@ -83,14 +83,14 @@ async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
   return result?.hasRead ?? false
 }
 
-export async function yearStats(
+export async function loadYearStats(
   db: Db, reader: Id, year: number, today: Day, filter: FigureFilter,
 ): Promise<YearStats> {
   const period = limitToYear(filter, year)
-  const books = await finishedBooks(db, { reader }, period)
+  const books = await loadFinishedBooks(db, { reader }, period)
   const months = perMonth(books)
   return {
-    totals: totals(books, await minutesRead(db, { reader }, period)),
+    totals: totals(books, await countMinutesRead(db, { reader }, period)),
     perMonth: months,
     topMonths: topMonths(months).slice(0, 3),
     genres: genreShares(books).map(({ key: genre, percent }) => ({ genre, percent })),
@@ -105,14 +105,16 @@ function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
     .map(({ key: format, percent }) => ({ format, percent }))
 }
 
-export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
-  const books = await finishedBooks(db, { reader }, filter)
+export async function loadAllTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
+  const books = await loadFinishedBooks(db, { reader }, filter)
   const ratings = books.flatMap(book => book.rating ?? [])
   const thickestBook = thickest(books)
   const thinnestBook = thinnest(books)
   return {
     totals: {
-      ...totals(books, await minutesRead(db, { reader }, filter)), rated: ratings.length, avgRating: average(ratings),
+      ...totals(books, await countMinutesRead(db, { reader }, filter)),
+      rated: ratings.length,
+      avgRating: average(ratings),
     },
     perYear: perYear(books),
     ratings: ratings.length ? countByStars(ratings) : [],

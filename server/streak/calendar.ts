@@ -3,7 +3,7 @@ import type { Threshold } from '@contract/keys'
 import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
 import type { Db } from '../db'
 import { stampDesign } from '../stamps/design'
-import { daySummaries, loadReadingDays, type DaySummary } from './facts'
+import { loadDaySummaries, loadReadingDays, type DaySummary } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 
 /** The minutes that earn a stamp. If one page is enough, so is one minute, since audiobooks have no pages. */
@@ -75,5 +75,5 @@ export class Calendar {
 }
 
 export async function loadCalendar(db: Db, reader: Id, from: Day, to: Day = from): Promise<Calendar> {
-  return new Calendar(await loadReadingDays(db, reader), await daySummaries(db, reader, from, to))
+  return new Calendar(await loadReadingDays(db, reader), await loadDaySummaries(db, reader, from, to))
 }

@@ -35,7 +35,7 @@ export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, ((${seconds}
 export const hasReadingActivity = sql`(reading_log.seconds > 0 or reading_log.progressed)`
 
 /** The days of a period on which the reader read, or for which they chose a book. */
-export function daySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<DaySummary[]> {
+export function loadDaySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<DaySummary[]> {
   const readingByDayAndBook = sql`
     select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
       max(created_at) as latest

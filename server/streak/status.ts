@@ -17,7 +17,7 @@ interface StreakSettings {
   reminderTime: string
 }
 
-export async function streakStatus(db: Db, reader: Id, today: Day): Promise<StreakStatus> {
+export async function loadStreakStatus(db: Db, reader: Id, today: Day): Promise<StreakStatus> {
   const settings = requireFound(await firstRow<StreakSettings>(db, sql`
     select streak_kind as kind, threshold, freezes, reminder_enabled as "reminderEnabled",
       reminder_time as "reminderTime"
@@ -40,6 +40,6 @@ export function changeStreak(db: Db, reader: Id, { kind, today, ...rules }: Stre
       await changeDayRules(tx, reader, today, rules)
       await awardBadges(tx, reader, { today })
     }
-    return streakStatus(tx, reader, today)
+    return loadStreakStatus(tx, reader, today)
   })
 }
