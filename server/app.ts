@@ -14,7 +14,7 @@ import { homePage } from './home/routes'
 import { findReader, type Reader } from './http/access'
 import { ApiError } from './http/errors'
 import { clientAddress, cors, isSafeMethod, networkOf, enforceDenyList, csrfProtection } from './http/guards'
-import { checkIds, parseInput, readJson } from './http/input'
+import { requireValidIds, parseInput, readJson } from './http/input'
 import { enforceRateLimit } from './http/limits'
 import { toResponse } from './http/response'
 import { bySpecificity, megabyte, type Route } from './http/routes'
@@ -64,7 +64,7 @@ async function handleRequest(services: Services, route: Route, http: Context): P
   await enforceLimitOfRoute(services, route, reader, address)
 
   const params = http.req.param() as Record<string, string>
-  checkIds(params)
+  requireValidIds(params)
   const result = await route.handle({
     ...services,
     // The types of `open` routes allow null here.

@@ -60,7 +60,8 @@ const wrongPasswordCounters = (account: string, address: string) => [
 ] as const
 
 /** Checks a password. Attempts are counted before the check, so that many at once can't exceed the limit. */
-export async function checkPassword(services: Services, { password, hash, account, address, errorCode }: Attempt) {
+export async function requireCorrectPassword(services: Services, attempt: Attempt) {
+  const { password, hash, account, address, errorCode } = attempt
   const counters = wrongPasswordCounters(account, address)
   // Stop at the first exceeded limit, so that a blocked address doesn't use up the limit of the account.
   for (const [limit, caller] of counters) {
@@ -82,7 +83,7 @@ export async function resetWrongPasswordCounts(services: Services, account: Id, 
 /** Checks the password that a signed-in reader has to repeat before a sensitive change. */
 export async function confirmPassword(services: Services, userId: Id, address: string, password: string) {
   const hash = await loadPasswordHash(services.db, userId)
-  await checkPassword(services, { password, hash, account: userId, address, errorCode: 'wrong_password' })
+  await requireCorrectPassword(services, { password, hash, account: userId, address, errorCode: 'wrong_password' })
 }
 
 async function loadPasswordHash(db: Db, userId: Id): Promise<string> {

@@ -9,7 +9,7 @@ import { ApiError, requireFound } from '../http/errors'
 import type { Services } from '../services'
 import { loadCurrentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
-import { checkPassword, hashPassword } from './passwords'
+import { requireCorrectPassword, hashPassword } from './passwords'
 
 interface Requester { http: Context, address: string }
 
@@ -45,7 +45,7 @@ export async function signIn(
   }
   const [user] = await services.db.select(columns).from(users)
     .where(or(eq(users.email, login), eq(users.username, login)))
-  await checkPassword(services, {
+  await requireCorrectPassword(services, {
     password, hash: user?.passwordHash, account: user?.id ?? login, address, errorCode: 'invalid_credentials',
   })
   if (!user) throw new ApiError('invalid_credentials')

@@ -30,7 +30,7 @@ export function loadFinishedBooks(db: Db, scope: FigureScope, filter: FigureFilt
 }
 
 /** The books put on a reader's TBR that match a filter. */
-export function tbrBooks(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
+export function loadTbrBooks(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
   return loadBooks(db, { reader }, tbrConditions({ reader }, filter))
 }
 

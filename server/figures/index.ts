@@ -2,7 +2,7 @@
 
 export { limitToPeriod, limitToYear, finishedConditions } from './filter'
 export type { FigureFilter, FigureScope } from './filter'
-export { loadBookBrief, loadBookBriefs, countFinished, loadFinishedBooks, tbrBooks } from './finished'
+export { loadBookBrief, loadBookBriefs, countFinished, loadFinishedBooks, loadTbrBooks } from './finished'
 export type { FinishedBook } from './finished'
 export { booksAhead, forecast, joinedOn, paceDays } from './pace'
 export type { BookGoal } from './pace'

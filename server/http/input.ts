@@ -39,7 +39,7 @@ export async function readBodyUpTo(limit: number, { headers, body }: Request | R
 const uuidPattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 /** Throws `not_found` if a path parameter named `id` or `...Id` isn't a UUID, since no record can have that id. */
-export function checkIds(params: Record<string, string>) {
+export function requireValidIds(params: Record<string, string>) {
   for (const [name, value] of Object.entries(params)) {
     if (/^id$|Id$/.test(name) && !uuidPattern.test(value)) throw new ApiError('not_found')
   }

@@ -4,7 +4,7 @@ import type { Comparison } from '@contract/requests/stats'
 import { firstRow, type Db } from '../db'
 import { users } from '../db/schema'
 import {
-  limitToPeriod, limitToYear, loadFinishedBooks, genreOrder, genreShares, countMinutesRead, perMonth, tbrBooks,
+  limitToPeriod, limitToYear, loadFinishedBooks, genreOrder, genreShares, countMinutesRead, perMonth, loadTbrBooks,
   sumOfPages, toHours,
   type FigureFilter, type FinishedBook, type FigureScope,
 } from '../figures'
@@ -93,7 +93,7 @@ async function loadFriendSide(db: Db, reader: Id, username: string, year: number
 
 /** The books that the reader put on the TBR in a year, whatever their status is now. */
 async function loadTbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
-  const books = await tbrBooks(db, reader, limitToYear(filter, year))
+  const books = await loadTbrBooks(db, reader, limitToYear(filter, year))
   return {
     books,
     record: {

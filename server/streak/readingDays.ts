@@ -11,7 +11,7 @@ export interface DayRule {
 }
 
 /** A streak, from its first stamp to its last stamp or day off. Days are numbers, as below. */
-interface Run {
+interface Streak {
   start: number
   end: number
   stampsBefore: number
@@ -30,7 +30,7 @@ export class ReadingDays {
   private readonly stamps: number[]
   private readonly stamped: Set<number>
   private readonly daysOff = new Set<number>()
-  private readonly runs: Run[] = []
+  private readonly streaks: Streak[] = []
 
   /** Stamps and rules must be sorted by day. */
   constructor(
@@ -40,26 +40,28 @@ export class ReadingDays {
   ) {
     this.stamps = stamps.map(toDayNumber)
     this.stamped = new Set(this.stamps)
-    this.findRuns()
+    this.findStreaks()
   }
 
-  private findRuns() {
-    const usedByMonth = new Map<string, number>()
-    let run: Run | undefined
+  private findStreaks() {
+    const daysOffByMonth = new Map<string, number>()
     this.stamps.forEach((stamp, index) => {
-      const continuesRun = run?.end === stamp - 1
-      if (!run || !continuesRun) this.runs.push(run = { start: stamp, end: stamp, stampsBefore: index })
-      run.end = stamp
-      while (!this.stamped.has(run.end + 1) && this.useDayOff(run.end + 1, usedByMonth)) run.end++
+      let streak = this.streaks.at(-1)
+      if (streak?.end !== stamp - 1) {
+        streak = { start: stamp, end: stamp, stampsBefore: index }
+        this.streaks.push(streak)
+      }
+      streak.end = stamp
+      while (!this.stamped.has(streak.end + 1) && this.useDayOff(streak.end + 1, daysOffByMonth)) streak.end++
     })
   }
 
-  private useDayOff(dayNumber: number, usedByMonth: Map<string, number>): boolean {
+  private useDayOff(dayNumber: number, daysOffByMonth: Map<string, number>): boolean {
     const day = toDay(dayNumber)
     const month = day.slice(0, 7)
-    const usedBefore = usedByMonth.get(month) ?? 0
+    const usedBefore = daysOffByMonth.get(month) ?? 0
     if (usedBefore === daysOffPerMonth || !this.ruleOn(day).freezes) return false
-    usedByMonth.set(month, usedBefore + 1)
+    daysOffByMonth.set(month, usedBefore + 1)
     this.daysOff.add(dayNumber)
     return true
   }
@@ -102,54 +104,55 @@ export class ReadingDays {
 
   /** The number of stamps in the current streak. Until today has earned its stamp, the streak of yesterday counts. */
   streak(today: Day): number {
-    const last = this.isStamped(today) ? toDayNumber(today) : toDayNumber(today) - 1
-    const run = this.runs.findLast(run => run.start <= last)
-    return run && run.end >= last ? this.countUpTo(last) - run.stampsBefore : 0
+    const lastDay = this.isStamped(today) ? toDayNumber(today) : toDayNumber(today) - 1
+    const lastStreak = this.streaks.findLast(({ start }) => start <= lastDay)
+    return lastStreak && lastStreak.end >= lastDay ? this.countUpTo(lastDay) - lastStreak.stampsBefore : 0
   }
 
   /** The most stamps in one streak. If two days are given, only stamps between them count. */
   longestStreak(from?: Day, to?: Day): number {
-    return Math.max(0, ...this.stampsByRun(from, to).map(stamps => stamps.length))
+    return Math.max(0, ...this.stampsByStreak(from, to).map(stamps => stamps.length))
   }
 
   /** The first day on which a streak reached this number of stamps. Only stamps between the two days count. */
   streakReachedOn(length: number, from: Day, to: Day): Day | null {
-    const stamp = this.stampsByRun(from, to).find(stamps => stamps.length >= length)?.[length - 1]
+    const stamp = this.stampsByStreak(from, to).find(stamps => stamps.length >= length)?.[length - 1]
     return stamp === undefined ? null : toDay(stamp)
   }
 
-  private stampsByRun(from?: Day, to?: Day): number[][] {
-    const first = from ? toDayNumber(from) : -Infinity
-    const last = to ? toDayNumber(to) : Infinity
-    return this.runs.map((run, index) => this.stamps
-      .slice(run.stampsBefore, this.runs[index + 1]?.stampsBefore)
-      .filter(stamp => stamp >= first && stamp <= last))
+  private stampsByStreak(from?: Day, to?: Day): number[][] {
+    const firstDay = from ? toDayNumber(from) : -Infinity
+    const lastDay = to ? toDayNumber(to) : Infinity
+    return this.streaks.map(({ stampsBefore }, index) => {
+      const stampsOfStreak = this.stamps.slice(stampsBefore, this.streaks[index + 1]?.stampsBefore)
+      return stampsOfStreak.filter(stamp => stamp >= firstDay && stamp <= lastDay)
+    })
   }
 
   /** The number of weeks in a row with a stamp. Until this week has one, the weeks up to the last one count. */
   weekStreak(today: Day): number {
     const week = toWeekNumber(toDayNumber(today))
-    const run = this.weekRuns(toDayNumber(today)).at(-1)
-    return run && run.end >= week - 1 ? run.end - run.start + 1 : 0
+    const lastStreak = this.weekStreaks(toDayNumber(today)).at(-1)
+    return lastStreak && lastStreak.end >= week - 1 ? lastStreak.end - lastStreak.start + 1 : 0
   }
 
   /** The most weeks in a row with a stamp. If two days are given, only stamps between them count. */
   longestWeekStreak(from?: Day, to?: Day): number {
-    const runs = this.weekRuns(to ? toDayNumber(to) : Infinity, from ? toDayNumber(from) : -Infinity)
-    return Math.max(0, ...runs.map(run => run.end - run.start + 1))
+    const streaks = this.weekStreaks(to ? toDayNumber(to) : Infinity, from ? toDayNumber(from) : -Infinity)
+    return Math.max(0, ...streaks.map(({ start, end }) => end - start + 1))
   }
 
-  private weekRuns(last: number, first = -Infinity): { start: number, end: number }[] {
-    const runs: { start: number, end: number }[] = []
+  private weekStreaks(lastDay: number, firstDay = -Infinity): { start: number, end: number }[] {
+    const streaks: { start: number, end: number }[] = []
     for (const stamp of this.stamps) {
-      if (stamp < first) continue
-      if (stamp > last) break
+      if (stamp < firstDay) continue
+      if (stamp > lastDay) break
       const week = toWeekNumber(stamp)
-      const run = runs.at(-1)
-      if (run && run.end >= week - 1) run.end = week
-      else runs.push({ start: week, end: week })
+      const lastStreak = streaks.at(-1)
+      if (lastStreak && lastStreak.end >= week - 1) lastStreak.end = week
+      else streaks.push({ start: week, end: week })
     }
-    return runs
+    return streaks
   }
 
   /** The current streak in days or weeks, depending on the reader's setting. */
