@@ -22,7 +22,6 @@ import { serveClient } from './static'
 // The built client is beside the built server. During development, Vite serves the client instead.
 const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
 
-/** Starts the server, and returns a function that stops it. */
 async function start(config: Config) {
   if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
     throw new Error(`Another Ruvo already runs on the folder ${config.dataDir}.`)

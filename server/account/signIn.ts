@@ -25,7 +25,6 @@ export async function signUp(
 
 type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayName' | 'passwordHash' | 'createdAt'>
 
-/** Adds an account with default settings. */
 export async function addAccount(tx: Db, account: Account): Promise<string> {
   const [user] = await tx.insert(users).values(account).returning({ id: users.id })
   const userId = requireFound(user).id

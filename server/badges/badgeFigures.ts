@@ -139,7 +139,6 @@ interface FigureSelection {
   changed?: readonly ChangeKind[]
 }
 
-/** Loads the reader's current figures. */
 export async function badgeFigures(db: Db, reader: Id, { keys, changed }: FigureSelection = {}): Promise<Figures> {
   const figures: Figures = {}
   for (const group of figureGroups) {

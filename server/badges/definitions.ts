@@ -87,7 +87,6 @@ export function parseSeasonKey(key: string): SeasonSpan | null {
 const levelsByKey = new Map(badges.flatMap(badge =>
   badge.levels.map((level, index) => [level.key, { badge, level, index }])))
 
-/** Builds the record of an earned level from its key. */
 export function earnedBadge(key: string): EarnedBadge {
   const definition = levelsByKey.get(key)
   if (!definition) return earnedSeasonBadge(key)

@@ -128,12 +128,13 @@ const highlights = (owner: Id) => sql`(
     select row_number() over (order by ${newestFirst}) - 1 as index, work_id, status, ${publicRating} as rating,
       finished_on is null as undated
     from user_books where ${publicBooksOf(owner)}
-  ), best as (
+  ), best_reading_of_each_work as (
     select distinct on (work_id) index, rating, undated from books where status = 'read' and rating >= 4
     order by work_id, rating desc, undated, index
+  ), best_four as (
+    select * from best_reading_of_each_work order by rating desc, undated, index limit 4
   )
-  select coalesce(json_agg(index order by rating desc, undated, index), '[]')
-  from (select index, rating, undated from best order by rating desc, undated, index limit 4) shown)`
+  select coalesce(json_agg(index order by rating desc, undated, index), '[]') from best_four)`
 
 /** Loads the same bookcase for signed-in readers, who can open its books. */
 export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {

@@ -25,7 +25,6 @@ export function addShelf(
   return libraryTransaction(db, reader, async tx => {
     const [addedShelf] = await tx.insert(customShelves).values({ id: idFromClient, userId: reader, name })
       .onConflictDoNothing().returning()
-    // If the client repeats its request, the shelf exists already.
     const { id } = addedShelf ?? await requireCustomShelf(tx, reader, idFromClient ?? '')
     await putOnShelf(tx, reader, id, userBookIds)
     return { id, name, count: userBookIds.length }

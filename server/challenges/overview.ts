@@ -28,15 +28,14 @@ export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Pro
       season: season.season, done: tasks.filter(({ done }) => done).length, total: tasks.length,
       daysLeft: daysLeft(today, season.end),
     },
-    ...groupByState(challenges, today),
+    ...buildChallengeLists(challenges, today),
     badgesEarned: await db.$count(earnedFamilies),
     streakKind,
     currentStreak: (await loadReadingDays(db, reader)).streakOfKind(streakKind, today),
   }
 }
 
-/** Sorts challenges into active and completed ones, and finds the kinds that the reader can still start this year. */
-function groupByState(
+function buildChallengeLists(
   challenges: readonly ChallengeProgress[], today: Day,
 ): Pick<ChallengeOverview, 'active' | 'completed' | 'available'> {
   const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)

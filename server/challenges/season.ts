@@ -28,8 +28,8 @@ function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: Seas
     return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
   }
   const bookProgress = (key: SeasonTaskKey, books: SeasonFacts['finished']): TaskProgress => {
-    const lastNeeded = books[targets[key] - 1]
-    return { progress: books.length, doneOn: lastNeeded?.day ?? null, bookTitle: lastNeeded?.title ?? null }
+    const completingBook = books[targets[key] - 1]
+    return { progress: books.length, doneOn: completingBook?.day ?? null, bookTitle: completingBook?.title ?? null }
   }
   return [
     buildTask('streak', {

@@ -38,13 +38,11 @@ const isWithOthers = sql`exists (
 /** Whether a reading counts for the shared read: it wasn't finished before its reader was invited or joined. */
 const belongsToSharedRead = isFinishedSince(sql`least(membership.invited_at, membership.joined_at)`)
 
-/** Whether a book was finished in a shared read with others. For a query with `users` and `user_books`. */
 const wasReadTogether = sql`exists (
   select from ${sharedReads}
   where membership.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
     and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
 
-/** Whether a reader is in a shared read and hasn't finished or stopped its book. For a query with `users`. */
 function isReadingTogether(today: Day): SQL {
   const isDoneWithBook = sql`exists (
     select from user_books

@@ -145,7 +145,6 @@ async function fillTables(tx: Db, lines: AsyncIterable<string>) {
   await restoreForeignKeys()
 }
 
-/** Returns a function that inserts rows of the dump into a table. Each row is a JSON array with all values as text. */
 async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
   const columnTypes = await rows<{ name: string, type: string }>(tx, sql`
     select attname as name, format_type(atttypid, atttypmod) as type from pg_attribute

@@ -78,27 +78,27 @@ export function damagedDatabaseError(folder: string, logLine: string): Error {
 export class DurableFiles extends NodeFS {
   override async init(...input: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(...input)
-    emscriptenOpts.preRun?.push(module => {
-      const files = module.NODEFS as unknown as NodeFiles
-      const { tryFSOperation } = files
-      files.tryFSOperation = work => tryFSOperation(() => {
-        renewFolderLocks()
-        try {
-          return work()
-        } catch (error) {
-          this.exitIfDiskFull(error)
-          throw error
-        }
-      })
-      const { mknod } = files.node_ops
-      files.node_ops.mknod = (...args) => {
-        const node = mknod(...args)
-        inheritFolderOwner(files.realPath(node))
-        return node
-      }
-      files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
-    })
+    emscriptenOpts.preRun?.push(module => this.extendFileOperations(module.NODEFS as unknown as NodeFiles))
     return { emscriptenOpts }
+  }
+
+  private extendFileOperations(files: NodeFiles) {
+    const { tryFSOperation, node_ops: { mknod } } = files
+    files.tryFSOperation = work => tryFSOperation(() => {
+      renewFolderLocks()
+      try {
+        return work()
+      } catch (error) {
+        this.exitIfDiskFull(error)
+        throw error
+      }
+    })
+    files.node_ops.mknod = (...args) => {
+      const node = mknod(...args)
+      inheritFolderOwner(files.realPath(node))
+      return node
+    }
+    files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
   }
 
   /** Ends the process if the disk is full, since the database would retry forever and never respond again. */

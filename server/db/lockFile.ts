@@ -37,7 +37,6 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
   return true
 }
 
-/** Creates or replaces the lock file. Returns false if another server has just created it. */
 function takeLock(file: string, owner: string, existingLock: string | null): boolean {
   try {
     writeLock(file, owner, existingLock === null ? 'wx' : 'w')

@@ -104,7 +104,8 @@ async function runScript(tx: Db, { name, text, hash }: Script) {
 const mark = 'Made by Ruvo, which drops it and makes it anew.'
 
 async function markFunctions(tx: Db, scripts: Script[]) {
-  const names = scripts.flatMap(({ text }) => [...text.matchAll(/^create or replace function (\w+)/gm)].map(found => found[1]))
+  const functionDefinition = /^create or replace function (\w+)/gm
+  const names = scripts.flatMap(({ text }) => [...text.matchAll(functionDefinition)].map(([, name]) => name))
   for (const name of names) await tx.execute(sql.raw(`comment on function ${name} is '${mark}'`))
 }
 

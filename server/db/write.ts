@@ -24,7 +24,6 @@ export function hasValues(change: object): boolean {
 export async function insertMany<Table extends PgTable>(db: Db, table: Table, rows: Table['$inferInsert'][]) {
   if (!rows.length) return
   const valueOf = (row: Table['$inferInsert'], key: string): unknown => row[key as keyof typeof row]
-  // The database fills in the defaults of all other columns.
   const columns = Object.entries(getTableColumns(table))
     .filter(([key, column]) => column.defaultFn ?? rows.some(row => valueOf(row, key) !== undefined))
   const records = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {

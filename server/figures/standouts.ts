@@ -4,7 +4,6 @@ import { countBy } from './shares'
 
 // Pass the books with the latest finish first, so that the latest of several equal books is returned.
 
-/** Books with the score null are ignored. */
 function findBestBook(books: readonly FinishedBook[], scoreOf: (book: FinishedBook) => number | null) {
   let bestBook: FinishedBook | null = null
   let highestScore = -Infinity

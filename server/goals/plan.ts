@@ -18,7 +18,6 @@ export async function loadBookGoal(db: Db, reader: Id, year: number): Promise<nu
   return goal?.books ?? null
 }
 
-/** The number of books that a reader will finish in a year at their recent pace. */
 export async function forecastBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const finishedRecently = await countRecentBooks(db, reader, plan, today)
   const finishedThisYear = await countFinished(db, { reader }, limitToYear({ to: today }, plan.year))

@@ -64,7 +64,6 @@ async function loadFriendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   return lines.map(line => ({ ...line, badge: line.badge === null ? null : earnedBadge(line.badge) }))
 }
 
-/** Selects the same columns as `booksFinishedByFriends`. */
 const badgesOfFriends = (reader: Id, since: string) => sql`
   select badge_levels.user_id as person, earned_at as at, key as badge, null as work, null as "finishedOn"
   from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id

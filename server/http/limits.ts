@@ -6,7 +6,6 @@ import { ApiError } from './errors'
 
 interface LimitServices { db: Db, config: Config }
 
-/** The start of the current time window. Windows of equal length follow each other without gaps. */
 function windowStart(windowMs: number): string {
   const windowNumber = Math.floor(now().getTime() / windowMs)
   return new Date(windowNumber * windowMs).toISOString()

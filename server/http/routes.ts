@@ -81,8 +81,8 @@ export class Routes {
 
 /** Sorts fixed paths before those with a parameter in the same position, so that routes can be added in any order. */
 export function bySpecificity(a: Route, b: Route): number {
-  // In ASCII, `~` comes after all letters.
-  const sortKey = (route: Route) => route.path.replace(/:[^/]+/g, '~')
+  const lastAsciiCharacter = '~'
+  const sortKey = (route: Route) => route.path.replace(/:[^/]+/g, lastAsciiCharacter)
   const [keyA, keyB] = [sortKey(a), sortKey(b)]
   if (keyA === keyB) return 0
   return keyA < keyB ? -1 : 1

@@ -73,7 +73,6 @@ function loadCandidates(db: Db, reader: Id, day: Day, currentBookId: Id | null):
       "userBookId"`)
 }
 
-/** Whether a reading had been started and not yet finished on a day. For a query with `user_books`. */
 function wasInProgressOn(day: Day): SQL {
   // An imported book that is being read may lack a start date.
   const startDay = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`

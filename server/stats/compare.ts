@@ -13,7 +13,6 @@ import { personRecord } from '../records/personRecord'
 import { isFriend, seesProgress, seesShelf } from '../visibility'
 import { average } from './periods'
 
-/** One side of a comparison: the record for the response, and the books that it summarises. */
 interface Side {
   record: CompareSide
   books: FinishedBook[]

@@ -125,7 +125,6 @@ export async function loadAllTimeStats(db: Db, reader: Id, filter: FigureFilter)
   }
 }
 
-/** Half stars are rounded up. */
 function countByStars(ratings: readonly number[]): AllTimeStats['ratings'] {
   const counts = countBy(ratings, Math.ceil)
   return [1, 2, 3, 4, 5].map(stars => ({ stars, books: counts.get(stars) ?? 0 }))

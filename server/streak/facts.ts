@@ -16,7 +16,6 @@ export async function loadReadingDays(db: Db, reader: Id): Promise<ReadingDays> 
   return new ReadingDays(facts?.stamps ? facts.stamps.split(',') : [], facts?.rules ?? [], facts?.style)
 }
 
-/** The reading of one day. */
 export interface DaySummary {
   day: Day
   minutes: number

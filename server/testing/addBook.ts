@@ -4,7 +4,6 @@ import { authors, userBooks, workAuthors, works } from '../db/schema'
 
 type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 
-/** The id of the first row that a query returns. */
 export function idOf(rows: { id: string }[]): string {
   if (!rows[0]) throw new Error('The query returned no row.')
   return rows[0].id

@@ -79,7 +79,6 @@ async function monthFigures(
   }
 }
 
-/** The figures of today and the two days before. */
 async function recentDayFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
   const { week } = await get<HomeData>(`/home?date=${today}`)
   const stampMonth = await get<StampMonth>(`/stamps?month=${today.slice(0, 7)}&today=${today}`)

@@ -30,7 +30,6 @@ export function useServer(settings: Record<string, string> = {}) {
 }
 
 class TestServer {
-  /** The emails sent during the current test. */
   mails: MailMessage[] = []
   private database: Database | undefined
   private running: { services: Services, app: ReturnType<typeof makeApp> } | undefined
