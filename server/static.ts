@@ -15,10 +15,23 @@ const cacheControl: Record<string, string> = {
 // The Android app only exists if the operator has put it into the data folder.
 const androidApp = '/download/ruvo.apk'
 
+const notFound = (http: Context) => http.text('Not found', 404)
+
+function serveAndroidApp(dataDir: string): Hono {
+  return new Hono()
+    .get(androidApp, serveStatic({
+      path: join(dataDir, androidApp),
+      onFound: (_, http) => http.header('Content-Type', 'application/vnd.android.package-archive'),
+    }))
+    // The client checks with HEAD whether the app exists. A 404 would show up as an error in the browser's console.
+    .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : notFound(http))
+}
+
 /** Serves the built client. Unknown paths return its start page, except in the folders above. */
 export async function serveClient(root: string, dataDir: string): Promise<Hono> {
   // The start page differs in every build, so its hash identifies the build.
-  const buildETag = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
+  const startPage = await readFile(join(root, 'index.html'))
+  const buildETag = `W/"${createHash('sha1').update(startPage).digest('base64url')}"`
   const setCacheHeaders = (http: Context) => {
     const [, folderOrFile = ''] = http.req.path.split('/')
     http.header('Cache-Control', cacheControl[folderOrFile] ?? 'no-cache')
@@ -34,15 +47,8 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     ...source,
   })
 
-  const notFound = (http: Context) => http.text('Not found', 404)
-
   return new Hono()
-    .get(androidApp, serveStatic({
-      path: join(dataDir, androidApp),
-      onFound: (_, http) => http.header('Content-Type', 'application/vnd.android.package-archive'),
-    }))
-    // The client checks with HEAD whether the app exists. A 404 would show up as an error in the browser's console.
-    .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : notFound(http))
+    .route('/', serveAndroidApp(dataDir))
     .get('*', async (http, next) => {
       if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
       setCacheHeaders(http)

@@ -28,13 +28,13 @@ interface FigureGroup {
 
 /** Loads figures with one query, which calculates only the requested ones. */
 function figuresFromQuery(
-  affectedBy: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, fromClause: (reader: Id) => SQL,
+  affectedBy: readonly ChangeKind[], expressions: Partial<Record<FigureKey, SQL>>, fromClause: (reader: Id) => SQL,
 ): FigureGroup {
   return {
     affectedBy,
-    keys: Object.keys(figures) as FigureKey[],
+    keys: Object.keys(expressions) as FigureKey[],
     async load(db, reader, requestedKeys) {
-      const columns = requestedKeys.map(key => sql`(${figures[key]})::int as ${sql.identifier(key)}`)
+      const columns = requestedKeys.map(key => sql`(${expressions[key]})::int as ${sql.identifier(key)}`)
       return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${fromClause(reader)}`))
     },
   }

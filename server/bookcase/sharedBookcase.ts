@@ -113,7 +113,7 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
     shelves: asJson(shelfItems),
     books: publicBookList(bookItem, owner, null),
     totals: asJson({ books: await countPublicBooks(db, owner), shelves: shelves.length }),
-    highlights: highlights(owner),
+    highlights: highlightIndexes(owner),
     initial: asJson(initialOf(firstName)),
     firstName: asJson(firstName),
   })))
@@ -123,7 +123,7 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
  * Indexes of the four best-rated finished books. Of equally rated ones, the latest come first and undated ones last. A
  * reread book is represented by its best-rated reading.
  */
-const highlights = (owner: Id) => sql`(
+const highlightIndexes = (owner: Id) => sql`(
   with books as (
     select row_number() over (order by ${newestFirst}) - 1 as index, work_id, status, ${publicRating} as rating,
       finished_on is null as undated

@@ -24,15 +24,17 @@ export function hasValues(change: object): boolean {
 export async function insertMany<Table extends PgTable>(db: Db, table: Table, rows: Table['$inferInsert'][]) {
   if (!rows.length) return
   const valueOf = (row: Table['$inferInsert'], key: string): unknown => row[key as keyof typeof row]
+  const isSetInAnyRow = (key: string) => rows.some(row => valueOf(row, key) !== undefined)
   const columns = Object.entries(getTableColumns(table))
-    .filter(([key, column]) => column.defaultFn ?? rows.some(row => valueOf(row, key) !== undefined))
-  const records = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {
+    .filter(([key, column]) => column.defaultFn !== undefined || isSetInAnyRow(key))
+  const toRecord = (row: Table['$inferInsert']) => Object.fromEntries(columns.map(([key, column]) => {
     const value = valueOf(row, key)
     return [column.name, value === undefined ? defaultOf(column) : value]
-  })))
+  }))
+  const records = JSON.stringify(rows.map(toRecord))
   const names = sql.join(columns.map(([, column]) => sql.identifier(column.name)), sql`, `)
   await db.execute(sql`
-    insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json)`)
+    insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${records}::json)`)
 }
 
 function defaultOf(column: PgColumn): unknown {
