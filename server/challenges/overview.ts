@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import { challengeKinds } from '@contract/keys'
+import { challengeKinds, type ChallengeKind } from '@contract/keys'
 import type { ChallengeOverview, Day, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import type { Db } from '../db'
@@ -44,14 +44,14 @@ function buildChallengeLists(
   const unfinished = challenges.filter(progress => isUnfinishedBoard(progress, today))
     .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
 
-  const year = Number(today.slice(0, 4))
-  const isGoalOfYear = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
+  const challengesOfYear = challenges.filter(({ challenge }) => challenge.year === Number(today.slice(0, 4)))
+  const isGoalOfYear = (progress: ChallengeProgress) =>
+    progress.challenge.kind === 'count' && challengesOfYear.includes(progress)
   const goalFirst = [...active.filter(isGoalOfYear), ...active.filter(progress => !isGoalOfYear(progress))]
-  const kindsOfYear = challenges.map(({ challenge }) => challenge)
-    .filter(challenge => challenge.year === year).map(({ kind }) => kind)
+  const hasChallengeOfYear = (kind: ChallengeKind) => challengesOfYear.some(({ challenge }) => challenge.kind === kind)
   return {
     active: goalFirst.map(progress => summaryOf(progress, today)),
     completed: [...completed, ...unfinished].map(progress => summaryOf(progress, today)),
-    available: challengeKinds.filter(kind => kind === 'bingo' || !kindsOfYear.includes(kind)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !hasChallengeOfYear(kind)),
   }
 }
