@@ -11,7 +11,7 @@ import { day, id, instant, defaultNow } from './columns'
 
 export const users = pgTable('users', {
   id: id(),
-  /** In lower case, like the username. */
+  /** The email address and the username are stored in lower case. */
   email: text('email').notNull(),
   username: text('username').notNull(),
   displayName: text('display_name').notNull(),

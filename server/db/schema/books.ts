@@ -77,14 +77,14 @@ export const works = pgTable('works', {
   detailedAt: instant('detailed_at'),
   createdAt: defaultNow('created_at'),
 
-  /** Columns from here on are filled by triggers: the cover's file and colour, the authors and their names, ... */
+  /** Triggers fill this column and all that follow. */
   coverFile: text('cover_file'),
   coverTint: text('cover_tint'),
   authorRefs: json('author_refs').$type<AuthorRef[]>().notNull().default([]),
   byline: text('byline'),
-  /** ... the ISBN of an edition, `search_key(title)`, and the text with all titles and names that searches match. */
   isbn: text('isbn'),
   titleKey: text('title_key').notNull().default(''),
+  /** All titles of the work and the names of its authors, for searches. */
   searchText: text('search_text').notNull().default(''),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),

@@ -122,11 +122,11 @@ export const readingLog = pgTable('reading_log', {
   placedAt: instant('placed_at'),
   createdAt: defaultNow('created_at'),
 
-  /** Columns from here on are filled by triggers: the page reached, with later corrections, ... */
+  /** The page reached, with later corrections. Triggers fill this column and all that follow. */
   endPage: integer('end_page'),
-  /** ... the number of pages that no earlier entry had reached, ... */
+  /** The number of pages that no earlier entry had reached. */
   pages: integer('pages').notNull().default(0),
-  /** ... and whether the reader got further, in pages or as a percentage. */
+  /** Whether the reader got further, in pages or as a percentage. */
   progressed: boolean('progressed').notNull().default(false),
 }, table => [
   // Contains all columns for statistics of reading time, so that they don't read the rows.
