@@ -81,10 +81,10 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
  */
 async function requireUnicodeLocale(tx: Db) {
   const [cyrillicLetter, space] = ['я'.charCodeAt(0), ' '.charCodeAt(0)]
+  const testCharacter = sql`
+    chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else ${space}::int end)`
   const database = await firstRow<{ knowsCyrillic: boolean, hasUsersTable: boolean }>(tx, sql`
-    select to_regclass('users') is not null as "hasUsersTable",
-      chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else ${space}::int end) ~ '[[:alnum:]]'
-        as "knowsCyrillic"`)
+    select ${testCharacter} ~ '[[:alnum:]]' as "knowsCyrillic", to_regclass('users') is not null as "hasUsersTable"`)
   if (database?.knowsCyrillic) return
 
   const problem = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'

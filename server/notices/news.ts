@@ -73,13 +73,9 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
  * Builds a line for each shared read with new messages since the last mail. Locked conversations and reads that have
  * ended don't count.
  */
-async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<NewsLine[]> {
-  const readsWithNewMessages = await rows<{ readId: Id, topics: number[] }>(db, sql`
-    select read_id as "readId", array_agg(distinct topic) as topics
-    from read_members member join messages using (read_id)
-    where member.user_id = ${id} and member.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
-    group by read_id`)
-  const newTopicsByRead = new Map(readsWithNewMessages.map(({ readId, topics }) => [readId, topics]))
+async function loadTalkLines(db: Db, reader: Recipient): Promise<NewsLine[]> {
+  const { id, locale } = reader
+  const newTopicsByRead = await loadTopicsWithNewMessages(db, reader)
   const reads = await loadSharedReads(db, id, sql`
     group_reads.ended_at is null and group_reads.id = any(${sqlArray([...newTopicsByRead.keys()], 'uuid')})`)
   const lines: NewsLine[] = []
@@ -95,6 +91,15 @@ async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<
     })
   }
   return lines
+}
+
+async function loadTopicsWithNewMessages(db: Db, { id, since }: Recipient): Promise<Map<Id, number[]>> {
+  const reads = await rows<{ readId: Id, topics: number[] }>(db, sql`
+    select read_id as "readId", array_agg(distinct topic) as topics
+    from read_members member join messages using (read_id)
+    where member.user_id = ${id} and member.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
+    group by read_id`)
+  return new Map(reads.map(({ readId, topics }) => [readId, topics]))
 }
 
 const achievements: NewsSource = {

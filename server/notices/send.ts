@@ -4,7 +4,7 @@ import { oneLine } from '@contract/oneLine'
 import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
 import { describeError } from '../log'
-import { MailError } from '../mail'
+import { MailError, type MailMessage } from '../mail'
 import { interpolate, pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import type { Recipient } from './recipients'
@@ -26,12 +26,26 @@ export interface Notice {
  * send the same mail. If the mail service fails, the notice is deleted, and the next run tries again.
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
-  const { db, config, mail } = services
-  const { kind, count, text, lines = [], path } = notice
-  const [savedNotice] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
+  const { db, mail } = services
+  const [savedNotice] = await db.insert(notices)
+    .values({ userId: reader.id, kind: notice.kind, key: reader.day, sentAt: now() })
     .onConflictDoNothing().returning({ id: notices.id })
   if (!savedNotice) return
 
+  const message = await buildMail(services, reader, notice)
+  try {
+    await mail.send(message)
+  } catch (error) {
+    // One rejected address must not stop the mails to other readers.
+    if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
+    await db.delete(notices).where(eq(notices.id, savedNotice.id))
+    throw error
+  }
+}
+
+async function buildMail(
+  { db, config }: Services, reader: Recipient, { kind, count, text, lines = [], path }: Notice,
+): Promise<MailMessage> {
   const texts = textsIn(reader.locale)
   const unsubscribeLink = await buildUnsubscribeLink(db, config, reader.id, kind)
   const paragraphs = [
@@ -41,18 +55,11 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
     `${config.webOrigin}${path}`,
     `${texts.switchOff}\n${unsubscribeLink}`,
   ].filter(Boolean)
-  try {
-    await mail.send({
-      to: reader.email,
-      subject: pluralize(texts[kind].subject, count, reader.locale),
-      text: paragraphs.join('\n\n'),
-      headers: { 'List-Unsubscribe': `<${unsubscribeLink}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
-    })
-  } catch (error) {
-    // One rejected address must not stop the mails to other readers.
-    if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
-    await db.delete(notices).where(eq(notices.id, savedNotice.id))
-    throw error
+  return {
+    to: reader.email,
+    subject: pluralize(texts[kind].subject, count, reader.locale),
+    text: paragraphs.join('\n\n'),
+    headers: { 'List-Unsubscribe': `<${unsubscribeLink}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
   }
 }
 
