@@ -24,7 +24,7 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
   }).from(readerSettings).where(eq(readerSettings.userId, reader))
   const { default: defaultLevel, ...builtInLevels } = requireFound(settings)
   const counts = await loadShelfCounts(db, reader, bookCondition)
-  const ownShelves = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
+  const customShelfRows = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
     .orderBy(customShelves.createdAt, customShelves.id)
 
   const countAndLevels = (countKey: string, level: Visibility | null) =>
@@ -32,7 +32,7 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
   return {
     default: defaultLevel,
     builtin: tabs.map(tab => ({ key: tab, id: null, name: null, ...countAndLevels(tab, builtInLevels[tab]) })),
-    custom: ownShelves.map(({ id, name, level }) => ({ key: 'custom', id, name, ...countAndLevels(id, level) })),
+    custom: customShelfRows.map(({ id, name, level }) => ({ key: 'custom', id, name, ...countAndLevels(id, level) })),
   }
 }
 

@@ -13,8 +13,8 @@ import { personRecord } from '../records/personRecord'
 import { ReadingDays, loadReadingDays } from '../streak'
 import { loadSeasonFactsOfFriends, loadSeasonFactsOfReader, type SeasonFacts } from './seasonFacts'
 
-const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
-export const taskCount = Object.keys(targets).length
+const taskTargets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
+export const taskCount = Object.keys(taskTargets).length
 /** The number of completed tasks that earn the badge of the season. */
 export const tasksNeededForBadge = 3
 
@@ -24,17 +24,17 @@ function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: Seas
   const buildTask = (
     key: SeasonTaskKey, { progress, doneOn, bookTitle }: TaskProgress, running = false,
   ): SeasonTask => {
-    const target = targets[key]
+    const target = taskTargets[key]
     return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
   }
   const bookProgress = (key: SeasonTaskKey, books: SeasonFacts['finished']): TaskProgress => {
-    const completingBook = books[targets[key] - 1]
+    const completingBook = books[taskTargets[key] - 1]
     return { progress: books.length, doneOn: completingBook?.day ?? null, bookTitle: completingBook?.title ?? null }
   }
   return [
     buildTask('streak', {
       progress: days.longestStreak(start, end),
-      doneOn: days.streakReachedOn(targets.streak, start, end),
+      doneOn: days.streakReachedOn(taskTargets.streak, start, end),
       bookTitle: null,
     }),
     buildTask('start_tbr', bookProgress('start_tbr', facts.started)),
@@ -49,7 +49,7 @@ function minutesProgress(days: SeasonFacts['minutes']): TaskProgress {
   let doneOn: Day | null = null
   for (const { day, minutes } of days) {
     progress += minutes
-    if (progress >= targets.minutes) doneOn ??= day
+    if (progress >= taskTargets.minutes) doneOn ??= day
   }
   return { progress, doneOn, bookTitle: null }
 }
@@ -102,13 +102,14 @@ async function loadSeasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): 
   return books.parse()
 }
 
-const noDays = new ReadingDays([], [])
+const noReadingDays = new ReadingDays([], [])
 
 async function loadFriendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const tasksDoneByFriend = new Map<Id, number>()
   for (const facts of await loadSeasonFactsOfFriends(db, reader, span, today)) {
     // A friend with too few stamps can't have completed the streak task, so their days aren't needed.
-    const days = facts.stamps < targets.streak ? noDays : await loadReadingDays(db, facts.reader)
+    const mayHaveStreak = facts.stamps >= taskTargets.streak
+    const days = mayHaveStreak ? await loadReadingDays(db, facts.reader) : noReadingDays
     const tasksDone = countDone(seasonTasks(facts, days, span))
     if (tasksDone) tasksDoneByFriend.set(facts.reader, tasksDone)
   }

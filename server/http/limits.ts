@@ -6,6 +6,8 @@ import { ApiError } from './errors'
 
 interface LimitServices { db: Db, config: Config }
 
+const counterKey = (limit: RateLimit, caller: string) => `${limit} ${caller}`
+
 function windowStart(windowMs: number): string {
   const windowNumber = Math.floor(now().getTime() / windowMs)
   return new Date(windowNumber * windowMs).toISOString()
@@ -15,11 +17,11 @@ function windowStart(windowMs: number): string {
 export async function consumeRateLimit(
   { db, config }: LimitServices, limit: RateLimit, caller: string,
 ): Promise<boolean> {
-  const { calls, windowMs } = config.rateLimits[limit]
+  const { calls: maxCalls, windowMs } = config.rateLimits[limit]
   const counter = await firstRow<{ calls: number }>(db, sql`
-    insert into call_counts (key, "window", calls) values (${`${limit} ${caller}`}, ${windowStart(windowMs)}, 1)
+    insert into call_counts (key, "window", calls) values (${counterKey(limit, caller)}, ${windowStart(windowMs)}, 1)
     on conflict (key, "window") do update set calls = call_counts.calls + 1 returning calls`)
-  return (counter?.calls ?? 0) <= calls
+  return (counter?.calls ?? 0) <= maxCalls
 }
 
 export async function enforceRateLimit(services: LimitServices, limit: RateLimit, caller: string) {
@@ -28,10 +30,10 @@ export async function enforceRateLimit(services: LimitServices, limit: RateLimit
 
 /** Subtracts requests from the count. Rejected ones above the limit are ignored, so each refund allows new requests. */
 export async function refundCalls({ db, config }: LimitServices, limit: RateLimit, caller: string, count = 1) {
-  const { calls, windowMs } = config.rateLimits[limit]
+  const { calls: maxCalls, windowMs } = config.rateLimits[limit]
   await db.execute(sql`
-    update call_counts set calls = greatest(0, least(calls, ${calls}) - ${count})
-    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(windowMs)}`)
+    update call_counts set calls = greatest(0, least(calls, ${maxCalls}) - ${count})
+    where key = ${counterKey(limit, caller)} and "window" = ${windowStart(windowMs)}`)
 }
 
 /** Resets the count and returns its previous value. */
@@ -39,7 +41,7 @@ export async function resetRateLimit({ db, config }: LimitServices, limit: RateL
   const { windowMs } = config.rateLimits[limit]
   const deletedCounter = await firstRow<{ calls: number }>(db, sql`
     delete from call_counts
-    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(windowMs)} returning calls`)
+    where key = ${counterKey(limit, caller)} and "window" = ${windowStart(windowMs)} returning calls`)
   return deletedCounter?.calls ?? 0
 }
 
