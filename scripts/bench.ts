@@ -3,16 +3,16 @@ import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { lockFolder } from '../server/db/folderLock.ts'
 import { heaviestReader, createBenchmarkData, typicalReader } from './bench/data.ts'
-import { measure } from './bench/measure.ts'
+import { measureReadRequests } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'
 
 // Measures all read requests with 100,000 works and 200 readers.
 // `npm run bench -- /home /library/:id` measures only these, and explains their slow queries.
 
-const [first, ...others] = process.argv.slice(2)
+const args = process.argv.slice(2)
 const folder = `data-bench/${await databaseVersion()}`
 
-if (first === 'make') {
+if (args[0] === 'make') {
   await mkdir(`${folder}-new`, { recursive: true })
   await createBenchmarkData(`${folder}-new`)
   await rename(`${folder}-new`, folder)
@@ -25,8 +25,8 @@ if (first === 'make') {
     console.log('Creating the data, which takes a few minutes the first time...')
     await rm('data-bench', { recursive: true, force: true })
     // Use a separate process, so that its memory isn't part of the measurement.
-    const made = spawnSync(process.execPath, ['scripts/run.mjs', 'bench', 'make'], { stdio: 'inherit' })
-    if (made.status !== 0) process.exit(1)
+    const { status } = spawnSync(process.execPath, ['scripts/run.mjs', 'bench', 'make'], { stdio: 'inherit' })
+    if (status !== 0) process.exit(1)
   }
-  await measure(folder, [typicalReader, heaviestReader], first ? [first, ...others] : [])
+  await measureReadRequests(folder, [typicalReader, heaviestReader], args)
 }

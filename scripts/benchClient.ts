@@ -7,11 +7,11 @@ import { findChromium } from './support/chromium.ts'
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
-  const measured = [...await measureScrolling(browser), ...await measureBookcase(browser)]
-  for (const { what, milliseconds, allowed } of measured) {
-    console.log(`${what}: ${milliseconds.toFixed(1)} ms, at most ${allowed} ms allowed`)
+  const measurements = [...await measureScrolling(browser), ...await measureBookcase(browser)]
+  for (const { title, durationMs, maxMs } of measurements) {
+    console.log(`${title}: ${durationMs.toFixed(1)} ms, at most ${maxMs} ms allowed`)
   }
-  process.exitCode = measured.some(({ milliseconds, allowed }) => milliseconds > allowed) ? 1 : 0
+  process.exitCode = measurements.some(({ durationMs, maxMs }) => durationMs > maxMs) ? 1 : 0
 } finally {
   await browser.close()
 }

@@ -6,25 +6,9 @@ import { localToday } from '../demo/index'
 export async function benchmarkRequests(db: Db, username: string): Promise<Record<string, string>> {
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
-  const ids = await firstRow<Record<string, string>>(db, sql`
-    select
-      (select id from user_books where user_id = users.id order by status = 'reading' desc, id limit 1) as book,
-      (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as work,
-      (select id from works where id not in (select work_id from user_books where user_id = users.id)
-        order by cover_id, id limit 1) as unread,
-      (select user_book_id from reviews join user_books on user_books.id = user_book_id where user_id = users.id
-        order by 1 limit 1) as review,
-      (select author_id from work_authors order by author_id limit 1) as author,
-      (select id from challenges where user_id = users.id and kind = 'bingo') as challenge,
-      (select friend_id from friendships where user_id = users.id order by 1 limit 1) as friend,
-      (select username from users friend join friendships on friend_id = friend.id where user_id = users.id
-        order by friend.id limit 1) as "friendName",
-      (select read_id from read_members join group_reads on group_reads.id = read_id
-        where user_id = users.id and kind = 'buddy') as read,
-      (select club_id from club_members where user_id = users.id) as club,
-      (select token from share_links where user_id = users.id) as token
-    from users where username = ${username}`) ?? {}
-  const { book, work, unread, review, author, challenge, friend, friendName, read, club, token } = ids
+  const {
+    book, work, unread, review, author, challenge, friend, friendName, read, club, token,
+  } = await findRequestParameters(db, username)
   return {
     'GET /me': '/me',
     'GET /me/security': '/me/security',
@@ -85,4 +69,26 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
     'GET /me/export': '/me/export',
     'GET /imports': '/imports',
   }
+}
+
+/** Finds an id for each kind of record that a path can name. */
+async function findRequestParameters(db: Db, username: string): Promise<Record<string, string>> {
+  return await firstRow<Record<string, string>>(db, sql`
+    select
+      (select id from user_books where user_id = users.id order by status = 'reading' desc, id limit 1) as book,
+      (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as work,
+      (select id from works where id not in (select work_id from user_books where user_id = users.id)
+        order by cover_id, id limit 1) as unread,
+      (select user_book_id from reviews join user_books on user_books.id = user_book_id where user_id = users.id
+        order by user_book_id limit 1) as review,
+      (select author_id from work_authors order by author_id limit 1) as author,
+      (select id from challenges where user_id = users.id and kind = 'bingo') as challenge,
+      (select friend_id from friendships where user_id = users.id order by friend_id limit 1) as friend,
+      (select username from users friend join friendships on friend_id = friend.id where user_id = users.id
+        order by friend.id limit 1) as "friendName",
+      (select read_id from read_members join group_reads on group_reads.id = read_id
+        where user_id = users.id and kind = 'buddy') as read,
+      (select club_id from club_members where user_id = users.id) as club,
+      (select token from share_links where user_id = users.id) as token
+    from users where username = ${username}`) ?? {}
 }

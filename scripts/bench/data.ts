@@ -30,30 +30,34 @@ const adjectives = 'quiet last golden broken silent crooked hidden burning dista
 const nouns = 'harbour garden winter clockmaker river sister lantern orchard cathedral stranger violin island letter fox kitchen mountain daughter library train shadow'.split(' ')
 const places = 'Lisbon Kraków Bruges the North Avignon the Moor Salamanca Trieste the Valley Utrecht Porto Lübeck the Coast Toledo Gdańsk the Marshes Lyon Weimar the Islands Évora'.split(/ (?=[A-ZÉ]|the)/)
 
+/** SQL for the word at an index. After the last word, it starts again with the first one. */
+const wordAt = (words: string[], index: string) =>
+  sql`(${sql.param(words)}::text[])[1 + ${sql.raw(index)} % ${sql.raw(String(words.length))}]`
+
 /** Adds works whose titles share words with hundreds of others, as real titles do. */
 async function addWorks(tx: Db) {
-  const pick = (words: string[], step: string) => sql`(${sql.param(words)}::text[])[1 + ${sql.raw(step)} % ${sql.raw(String(words.length))}]`
   await tx.execute(sql`
-    create temp table fresh on commit drop as
-    select gen_random_uuid() as id, number, abs(hashint4(number)) as chance, initcap(${pick(adjectives, 'number')}) || ' '
-        || initcap(${pick(nouns, 'number / 20')}) || ' of ' || ${pick(places, 'number / 400')}
+    create temp table new_works on commit drop as
+    select gen_random_uuid() as id, abs(hashint4(number)) as hash,
+      'The ' || initcap(${wordAt(adjectives, 'number')}) || ' ' || initcap(${wordAt(nouns, 'number / 20')})
+        || ' of ' || ${wordAt(places, 'number / 400')}
         || case when number >= 8000 then ', Part ' || number / 8000 else '' end as title,
-      initcap(${pick(nouns, 'number / 7 % 997')}) || ' ' || initcap(${pick(adjectives, 'number / 3 % 991')}) || 'son '
+      initcap(${wordAt(nouns, 'number / 7 % 997')}) || ' ' || initcap(${wordAt(adjectives, 'number / 3 % 991')}) || 'son '
         || chr(65 + number / 17 % 26) || '.' as author
     from generate_series(1, ${size.works} - (select count(*)::int from works)) as number`)
   await tx.execute(sql`
     insert into works (id, title, first_published, pages, genres, tags, languages, created_at)
-    select id, 'The ' || title, 1850 + chance % 175, 90 + chance % 700,
+    select id, title, 1850 + hash % 175, 90 + hash % 700,
       (array['{romance}', '{fantasy}', '{crime,literary}', '{thriller}', '{historical,literary}', '{scifi}', '{nonfiction}',
-        '{classics,literary}', '{feelgood}'])[1 + chance % 9]::text[],
-      '{sea,family}', (array['{en}', '{en,nl,de}', '{fr,en}', '{pl}', '{es,pt}'])[1 + chance % 5]::text[], now()
-    from fresh`)
+        '{classics,literary}', '{feelgood}'])[1 + hash % 9]::text[],
+      '{sea,family}', (array['{en}', '{en,nl,de}', '{fr,en}', '{pl}', '{es,pt}'])[1 + hash % 5]::text[], now()
+    from new_works`)
   await tx.execute(sql`
-    insert into authors (name, key) select distinct on (search_key(author)) author, search_key(author) from fresh
+    insert into authors (name, key) select distinct on (search_key(author)) author, search_key(author) from new_works
     on conflict (key) do nothing`)
   await tx.execute(sql`
     insert into work_authors (work_id, author_id, place)
-    select fresh.id, authors.id, 0 from fresh join authors on key = search_key(author)`)
+    select new_works.id, authors.id, 0 from new_works join authors on key = search_key(author)`)
 }
 
 async function addReaders(tx: Db) {
@@ -73,25 +77,29 @@ async function addReaders(tx: Db) {
 /** Adds books to the shelves: well-known works to many, and others to a few. */
 async function addLibraries(tx: Db) {
   await tx.execute(sql`
-    insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,
-      finished_on, added_on, tbr_on, last_read_at, created_at, updated_at)
-    select user_id, work_id, status, (array['paper', 'ebook', 'audio'])[1 + chance % 3], pages,
-      case status when 'read' then pages when 'tbr' then 0 else pages / 2 end,
-      case status when 'read' then 100 when 'tbr' then 0 else 50 end,
-      case when status = 'read' then (2 + chance % 9) / 2.0 end,
-      case when status <> 'tbr' then day - 12 end, case when status = 'read' then day end, day - 30,
-      case when chance % 2 = 0 then day - 30 end, day + time '20:00', day - 30 + time '12:00', day + time '20:00'
-    from (
-      select users.id as user_id, shelved.id as work_id, coalesce(pages, 200) as pages, chance,
-        current_date - chance % 2900 as day,
-        case when chance % 100 < 65 then 'read' when chance % 100 < 95 then 'tbr' when chance % 100 < 97 then 'reading'
-          else 'dnf' end as status
+    with chosen_works as (
+      select users.id as user_id, work.id as work_id, coalesce(pages, 200) as pages, hash
       from users cross join lateral (
-        select works.id, pages, abs(hashtext(username || title)) as chance from works
+        select works.id, pages, abs(hashtext(username || title)) as hash from works
         where username = ${heaviestReader} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
         order by hashtext(username || title) limit case username when ${heaviestReader} then ${size.books} else 100 end
-      ) shelved
-    ) books`)
+      ) work
+    ), books as (
+      select *, current_date - hash % 2900 as last_day,
+        case when hash % 100 < 65 then 'read' when hash % 100 < 95 then 'tbr' when hash % 100 < 97 then 'reading'
+          else 'dnf' end as status
+      from chosen_works
+    )
+    insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,
+      finished_on, added_on, tbr_on, last_read_at, created_at, updated_at)
+    select user_id, work_id, status, (array['paper', 'ebook', 'audio'])[1 + hash % 3], pages,
+      case status when 'read' then pages when 'tbr' then 0 else pages / 2 end,
+      case status when 'read' then 100 when 'tbr' then 0 else 50 end,
+      case when status = 'read' then (2 + hash % 9) / 2.0 end,
+      case when status <> 'tbr' then last_day - 12 end, case when status = 'read' then last_day end, last_day - 30,
+      case when hash % 2 = 0 then last_day - 30 end, last_day + time '20:00', last_day - 30 + time '12:00',
+      last_day + time '20:00'
+    from books`)
   await tx.execute(sql`
     insert into reviews (user_book_id, text, spoiler, moods, pace, visibility, created_at, updated_at)
     select id, 'Better than the last one, and the end surprised me.', false, '{hopeful,tense}', 'medium', 'everyone',
@@ -99,19 +107,23 @@ async function addLibraries(tx: Db) {
     from user_books where status = 'read' and abs(hashtext(id::text)) % 5 = 0`)
 }
 
+/** Spreads the sessions of each reader over eight years. Every ninth one is added by hand, and the others are timed. */
 async function addSessions(tx: Db) {
   await tx.execute(sql`
+    with readers as (
+      select user_id, array_agg(user_books.id) as book_ids,
+        case username when ${heaviestReader} then ${size.sessions} else 400 end as session_count
+      from user_books join users on users.id = user_id where status <> 'tbr' group by user_id, username
+    ), new_sessions as (
+      select user_id, book_ids[1 + number % array_length(book_ids, 1)] as book_id, number % 9 > 0 as timed,
+        current_date - number * 2900 / session_count as day, abs(hashint4(number)) as hash
+      from readers cross join lateral generate_series(0, session_count - 1) as number
+    )
     insert into reading_log
       (user_id, user_book_id, timed, day, seconds, at, hour, start_page, saved_page, placed_at, created_at)
-    select user_id, books[1 + number % array_length(books, 1)], number % 9 > 0, day, 900 + chance % 2400,
-      day + time '20:00', case when number % 9 > 0 then 20 end, chance % 200, chance % 200 + 10 + chance % 30, day + time '21:00', day + time '21:00'
-    from (
-      select user_id, number, abs(hashint4(number)) as chance, books, current_date - number * 2900 / count as day
-      from (
-        select user_id, array_agg(user_books.id) as books, case username when ${heaviestReader} then ${size.sessions} else 400 end as count
-        from user_books join users on users.id = user_id where status <> 'tbr' group by user_id, username
-      ) readers cross join lateral generate_series(0, count - 1) as number
-    ) sittings`)
+    select user_id, book_id, timed, day, 900 + hash % 2400, day + time '20:00', case when timed then 20 end,
+      hash % 200, hash % 200 + 10 + hash % 30, day + time '21:00', day + time '21:00'
+    from new_sessions`)
   await tx.execute(sql`
     insert into stamps (user_id, day, earned_at) select distinct user_id, day, day + time '21:00' from reading_log`)
 }

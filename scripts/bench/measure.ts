@@ -10,41 +10,30 @@ import { openEventStreams } from '../../server/live'
 import { benchmarkRequests } from './calls'
 
 const rounds = 40
+const slowQueryMs = 10
 
 type Call = () => Promise<unknown>
 
-export async function measure(folder: string, readers: string[], only: string[]) {
+/** Measures the read requests of each reader, or only those with the given paths, and prints a table. */
+export async function measureReadRequests(folder: string, readers: string[], onlyPaths: string[]) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   const { db } = database
   const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
   const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
-  const queries = listenIn(db)
+  const recorder = recordQueries(db)
 
-  for (const reader of readers) {
-    const token = await signIn(db, reader)
-    const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${token}` }
-    const calls = Object.entries(await benchmarkRequests(db, reader))
-      .filter(([name]) => !only.length || only.includes(name.slice(4)))
+  for (const username of readers) {
+    const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }
+    const requests = Object.entries(await benchmarkRequests(db, username))
+      .filter(([name]) => !onlyPaths.length || onlyPaths.includes(name.replace('GET ', '')))
     const table: Record<string, object> = {}
-    for (const [name, path] of calls) {
-      const ask = async () => (await app.request(`/api${path}`, { headers })).arrayBuffer()
-      const { status } = await app.request(`/api${path}`, { headers })
-      if (status !== 200) console.log(`${name} returned status ${status}.`)
-      const answer = await ask()
-      const heard = await queries.during(ask)
-      const [whole, below] = await sideBySide(ask, async () => { for (const query of heard) await query.run() })
-      if (only.length) await explainSlow(heard)
-      table[name] = {
-        kB: +(answer.byteLength / 1000).toFixed(1), median: share(whole, 0.5), '99 %': share(whole, 0.99),
-        queries: share(below, 0.5), above: +(share(whole, 0.5) - share(below, 0.5)).toFixed(1),
-      }
+    for (const [name, path] of requests) {
+      const send = async () => app.request(`/api${path}`, { headers })
+      table[name] = await measureRequest(name, send, recorder, onlyPaths.length > 0)
     }
-    const { books } = await firstRow<{ books: number }>(db, sql`
-      select count(*)::int as books from user_books join users on users.id = user_id where username = ${reader}`) ?? {}
-    console.log(`\nA reader with ${books} books, in milliseconds`)
+    console.log(`\nA reader with ${await countBooks(db, username)} books, in milliseconds`)
     console.table(table)
-    const missing = routes.filter(route => route.method === 'GET' && !calls.some(([name]) => name === `GET ${route.path}`))
-    if (!only.length) console.log(`Not measured: ${missing.map(route => route.path).join(', ')}`)
+    if (!onlyPaths.length) printUnmeasuredPaths(requests.map(([name]) => name))
   }
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
   process.exit()
@@ -57,60 +46,99 @@ async function signIn(db: Db, username: string): Promise<string> {
   return token
 }
 
+async function countBooks(db: Db, username: string): Promise<number | undefined> {
+  const row = await firstRow<{ books: number }>(db, sql`
+    select count(*)::int as books from user_books join users on users.id = user_id where username = ${username}`)
+  return row?.books
+}
+
+function printUnmeasuredPaths(measuredNames: string[]) {
+  const unmeasured = routes.filter(({ method, path }) => method === 'GET' && !measuredNames.includes(`GET ${path}`))
+  console.log(`Not measured: ${unmeasured.map(({ path }) => path).join(', ')}`)
+}
+
+/** Returns one row of the table: the time of the whole request, of its queries alone, and of everything else. */
+async function measureRequest(
+  name: string, send: () => Promise<Response>, recorder: QueryRecorder, explainsSlowQueries: boolean,
+) {
+  const { status } = await send()
+  if (status !== 200) console.log(`${name} returned status ${status}.`)
+  const readBody = async () => (await send()).arrayBuffer()
+  const body = await readBody()
+  const queries = await recorder.queriesDuring(readBody)
+  const runQueries = async () => { for (const query of queries) await query.run() }
+
+  const [requestTimes, queryTimes] = await measureAlternately(readBody, runQueries)
+  if (explainsSlowQueries) await explainSlowQueries(queries)
+  const median = percentile(requestTimes, 50)
+  const queryMedian = percentile(queryTimes, 50)
+  return {
+    kB: +(body.byteLength / 1000).toFixed(1),
+    median,
+    '99 %': percentile(requestTimes, 99),
+    queries: queryMedian,
+    'other code': +(median - queryMedian).toFixed(1),
+  }
+}
+
 /** Measures calls alternately, so that other load on the machine affects all of them equally. */
-async function sideBySide(...calls: Call[]): Promise<number[][]> {
+async function measureAlternately(...calls: Call[]): Promise<number[][]> {
   const times: number[][] = calls.map(() => [])
   for (let round = 0; round < rounds; round++) {
     for (const [index, call] of calls.entries()) {
-      const started = performance.now()
+      const startedAt = performance.now()
       await call()
-      times[index]?.push(performance.now() - started)
+      times[index]?.push(performance.now() - startedAt)
     }
   }
   return times
 }
 
-function share(times: number[] = [], part: number): number {
+function percentile(times: number[] = [], percent: number): number {
   const sorted = times.toSorted((a, b) => a - b)
-  return +(sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))] ?? 0).toFixed(1)
+  const index = Math.min(sorted.length - 1, Math.floor(sorted.length * percent / 100))
+  return +(sorted[index] ?? 0).toFixed(1)
 }
 
-interface Query {
+interface RecordedQuery {
   run: () => Promise<unknown>
   explain: () => Promise<string>
 }
 
+type QueryRecorder = ReturnType<typeof recordQueries>
+
 /** Records the queries of a request, so that they can be measured alone. */
-function listenIn(db: Db) {
+function recordQueries(db: Db) {
   const client = (db as unknown as { $client: PGlite }).$client
-  const query = client.query.bind(client)
-  let heard: Query[] = []
+  const originalQuery = client.query.bind(client)
+  let recorded: RecordedQuery[] = []
   client.query = (text, values, options) => {
-    heard.push({
-      run: () => query(text, values, options),
+    recorded.push({
+      run: () => originalQuery(text, values, options),
       explain: async () => {
-        const plan = await query<{ 'QUERY PLAN': string }>(`explain (analyze, buffers) ${text}`, values)
+        const plan = await originalQuery<{ 'QUERY PLAN': string }>(`explain (analyze, buffers) ${text}`, values)
         return [text, ...plan.rows.map(row => row['QUERY PLAN'])].join('\n')
       },
     })
-    return query(text, values, options)
+    return originalQuery(text, values, options)
   }
   return {
-    async during(call: Call): Promise<Query[]> {
-      const noted = heard = []
+    async queriesDuring(call: Call): Promise<RecordedQuery[]> {
+      recorded = []
       await call()
-      heard = []
-      return noted
+      const queries = recorded
+      recorded = []
+      return queries
     },
   }
 }
 
-const slow = 10
-
-async function explainSlow(queries: Query[]) {
-  const medians = (await sideBySide(...queries.map(({ run }) => run))).map(times => share(times, 0.5))
+async function explainSlowQueries(queries: RecordedQuery[]) {
+  const times = await measureAlternately(...queries.map(({ run }) => run))
+  const medians = times.map(queryTimes => percentile(queryTimes, 50))
   console.log(`\nIts queries take ${medians.join(', ')} ms.`)
   for (const [index, query] of queries.entries()) {
-    if ((medians[index] ?? 0) >= slow) console.log(`\n${medians[index]} ms: ${await query.explain()}`)
+    const median = medians[index] ?? 0
+    if (median >= slowQueryMs) console.log(`\n${median} ms: ${await query.explain()}`)
   }
 }

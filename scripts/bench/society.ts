@@ -4,12 +4,14 @@ import type { Db } from '../../server/db'
 /** Gives each reader thirty friends, goals, challenges, recommendations and custom shelves. */
 export async function addSocialLife(tx: Db) {
   await tx.execute(sql`
-    create temp table people on commit drop as
-    select id, row_number() over (order by length(username), username) - 1 as place, count(*) over () as people from users`)
+    create temp table circle on commit drop as
+    select id, row_number() over (order by length(username), username) - 1 as seat, count(*) over () as seats from users`)
+  // Friends sit at most fifteen seats apart, to the left or right.
   await tx.execute(sql`
     insert into friendships (user_id, friend_id, since)
-    select a.id, b.id, now() from people a join people b on a.id <> b.id and
-      least((b.place - a.place + a.people) % a.people, (a.place - b.place + a.people) % a.people) <= 15`)
+    select reader.id, friend.id, now() from circle reader join circle friend on reader.id <> friend.id and least(
+      (friend.seat - reader.seat + reader.seats) % reader.seats,
+      (reader.seat - friend.seat + reader.seats) % reader.seats) <= 15`)
   await tx.execute(sql`
     insert into recommendations (from_id, to_id, work_id, message, suggest_buddy, created_at)
     select friend_id, user_id, (select work_id from user_books where user_books.user_id = friend_id order by id limit 1),
@@ -36,29 +38,29 @@ export async function addSocialLife(tx: Db) {
 /** Adds a buddy read for every two readers and a club for every ten, with messages. */
 export async function addReadingTogether(tx: Db) {
   await tx.execute(sql`
-    create temp table circles on commit drop as
-    select gen_random_uuid() as id, kind, array_agg(id order by number) as members, (
-      select id from works order by id offset min(number) limit 1) as work_id, null::uuid as club_id
-    from (select id, row_number() over (order by length(username), username) - 1 as number from users) people
-      cross join (values ('buddy', 2), ('club', 10)) as kinds (kind, size)
-    group by kind, number / size`)
-  await tx.execute(sql`update circles set club_id = gen_random_uuid() where kind = 'club'`)
+    create temp table new_reads on commit drop as
+    select gen_random_uuid() as id, kind, array_agg(id order by number) as members,
+      (select id from works order by id offset min(number) limit 1) as work_id, null::uuid as club_id
+    from (select id, row_number() over (order by length(username), username) - 1 as number from users) readers
+      cross join (values ('buddy', 2), ('club', 10)) as kinds (kind, group_size)
+    group by kind, number / group_size`)
+  await tx.execute(sql`update new_reads set club_id = gen_random_uuid() where kind = 'club'`)
   await tx.execute(sql`
     insert into clubs (id, name, visibility, created_at)
-    select club_id, 'A club for slow readers', 'public', now() from circles where kind = 'club'`)
+    select club_id, 'A club for slow readers', 'public', now() from new_reads where kind = 'club'`)
   await tx.execute(sql`
     insert into club_members (club_id, user_id, status, role, invited_at, joined_at)
-    select club_id, member, 'joined', case place when 1 then 'owner' else 'member' end, now(), now()
-    from circles cross join unnest(members) with ordinality as people (member, place) where kind = 'club'`)
+    select club_id, member, 'joined', case position when 1 then 'owner' else 'member' end, now(), now()
+    from new_reads cross join unnest(members) with ordinality as people (member, position) where kind = 'club'`)
   await tx.execute(sql`
     insert into group_reads (id, kind, club_id, work_id, chapter_count, chapters_per_week, pace_enabled, lock_chapters,
       starts_on, created_at)
-    select id, kind, club_id, work_id, 30, 6, true, false, current_date - 10, now() from circles`)
+    select id, kind, club_id, work_id, 30, 6, true, false, current_date - 10, now() from new_reads`)
   await tx.execute(sql`
     insert into read_members (read_id, user_id, status, role, invited_at, joined_at)
-    select id, member, 'joined', 'member', now(), now() from circles cross join unnest(members) as member`)
+    select id, member, 'joined', 'member', now(), now() from new_reads cross join unnest(members) as member`)
   await tx.execute(sql`
     insert into messages (read_id, topic, author_id, body, created_at)
     select id, number % 4, members[1 + number % array_length(members, 1)], 'I did not see that coming at all.', now()
-    from circles cross join generate_series(1, 200) as number`)
+    from new_reads cross join generate_series(1, 200) as number`)
 }

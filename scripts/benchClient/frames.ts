@@ -1,22 +1,22 @@
 import type { Browser, Page } from 'playwright-core'
 
 export interface Measurement {
-  what: string
-  milliseconds: number
-  allowed: number
+  title: string
+  durationMs: number
+  maxMs: number
 }
 
-/** Milliseconds per frame at 120 Hz. */
-const allowed = 8
+/** Duration of a frame at 120 Hz. */
+const maxFrameMs = 8
 
 /** Measures how long scripts and layout take in the slowest frame of an animation. */
 export async function measureSlowestFrame(
-  what: string, browser: Browser, page: Page, move: () => Promise<unknown>,
+  title: string, browser: Browser, page: Page, animate: () => Promise<unknown>,
 ): Promise<Measurement> {
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
-  await move()
+  await animate()
   const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] }
-  return { what: `${what}, the slowest frame`, milliseconds: Math.max(...workPerFrame(traceEvents)), allowed }
+  return { title: `${title}, the slowest frame`, durationMs: Math.max(...workMsPerFrame(traceEvents)), maxMs: maxFrameMs }
 }
 
 /** An event in Chromium's trace of a page. */
@@ -36,23 +36,23 @@ const scriptAndLayout = new Set([
 ])
 
 /** Returns the milliseconds of scripts and layout in each frame that had any. */
-function workPerFrame(events: TraceEvent[]): number[] {
-  const frame = events.find(({ name }) => name === 'FireAnimationFrame')
-  const onMainThread = events
-    .filter(({ pid, tid }) => pid === frame?.pid && tid === frame.tid)
+function workMsPerFrame(events: TraceEvent[]): number[] {
+  const animationFrame = events.find(({ name }) => name === 'FireAnimationFrame')
+  const mainThreadEvents = events
+    .filter(({ pid, tid }) => pid === animationFrame?.pid && tid === animationFrame.tid)
     .sort((a, b) => a.ts - b.ts)
   const frames: number[] = []
-  let work = 0
-  let countedUntil = 0
-  for (const { name, ts, dur = 0, tdur = dur } of onMainThread) {
-    if (name === 'Layerize') {
-      // The frame is drawn.
-      if (work > 0) frames.push(work / 1000)
-      work = 0
-    } else if (scriptAndLayout.has(name) && ts >= countedUntil) {
-      // Nested events are part of the outer event.
-      work += tdur
-      countedUntil = ts + dur
+  let workMicroseconds = 0
+  let outerEventEnd = 0
+  for (const { name, ts: start, dur: duration = 0, tdur: cpuTime = duration } of mainThreadEvents) {
+    const isFrameDrawn = name === 'Layerize'
+    const isNested = start < outerEventEnd
+    if (isFrameDrawn) {
+      if (workMicroseconds > 0) frames.push(workMicroseconds / 1000)
+      workMicroseconds = 0
+    } else if (scriptAndLayout.has(name) && !isNested) {
+      workMicroseconds += cpuTime
+      outerEventEnd = start + duration
     }
   }
   return frames

@@ -5,7 +5,7 @@ import { brotliCompress, gzip } from 'node:zlib'
 import type { Plugin } from 'vite'
 
 const compressible = /\.(html|js|css|json|svg)$/
-const compressors = { br: promisify(brotliCompress), gz: promisify(gzip) }
+const compressorsByEnding = { br: promisify(brotliCompress), gz: promisify(gzip) }
 
 /** Writes compressed copies of each file, which the server sends to browsers that support them. */
 export function compression(): Plugin {
@@ -21,7 +21,7 @@ export function compression(): Plugin {
 
 async function compress(file: string) {
   const content = await readFile(file)
-  for (const [ending, compressed] of Object.entries(compressors)) {
-    await writeFile(`${file}.${ending}`, await compressed(content))
+  for (const [ending, compressContent] of Object.entries(compressorsByEnding)) {
+    await writeFile(`${file}.${ending}`, await compressContent(content))
   }
 }

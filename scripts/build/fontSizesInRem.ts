@@ -1,14 +1,14 @@
 import type { Plugin } from 'vite'
 
-const letters = /(?<=[{;\s])((?:font|font-size|line-height|--(?:title|text|figure)-\w+)\s*:)([^;}]+)/g
+const fontProperties = /(?<=[{;\s])((?:font|font-size|line-height|--(?:title|text|figure)-\w+)\s*:)([^;}]+)/g
 
 /** Converts font sizes from pixels to rem, so that they follow the font size set in the reader's browser. */
 export const fontSizesInRem = (): Plugin => ({
-  name: 'ruvo:letters-in-rem',
+  name: 'ruvo:font-sizes-in-rem',
   enforce: 'pre',
   transform: {
     filter: { id: /\.css$/ },
-    handler: styles => styles.replace(letters, (_, property: string, value: string) =>
+    handler: styles => styles.replace(fontProperties, (_, property: string, value: string) =>
       property + value.replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / 16}rem`)),
   },
 })

@@ -17,7 +17,7 @@ export function startPage(config: RuntimeConfig): Plugin[] {
       transformIndexHtml: {
         order: 'pre',
         handler: async html => (await inlineFiles(html, root))
-          .replace('<!--runtime-config-->', () => script(`window.ruvoConfig=${JSON.stringify(config)}`)),
+          .replace('<!--runtime-config-->', () => inlineScript(`window.ruvoConfig=${JSON.stringify(config)}`)),
       },
     },
     {
@@ -52,23 +52,25 @@ function securityPolicy(html: string, apiOrigin: string): string {
 }
 
 async function inlineFiles(html: string, root: string): Promise<string> {
-  for (const [mark, file = ''] of html.matchAll(/<!--inline (\S+)-->/g)) {
-    const content = await inlined(join(root, file))
-    html = html.replace(mark, () => content)
+  for (const [placeholder, file = ''] of html.matchAll(/<!--inline (\S+)-->/g)) {
+    const content = await readAsInlineHtml(join(root, file))
+    html = html.replace(placeholder, () => content)
   }
-  return html.includes('<!--inline ') ? inlineFiles(html, root) : html
+  const hasNestedPlaceholders = html.includes('<!--inline ')
+  return hasNestedPlaceholders ? inlineFiles(html, root) : html
 }
 
-async function inlined(file: string): Promise<string> {
+async function readAsInlineHtml(file: string): Promise<string> {
   const text = (await readFile(file, 'utf8')).trim()
   if (extname(file) === '.css') return `<style>${text}</style>`
   if (extname(file) !== '.ts') return text
 
   const { code } = await transformWithOxc(text, file, { sourcemap: false })
   // Type imports leave this statement behind, which is invalid in an inline script.
-  const plain = code.replace('export {};', '')
-  return script((await minify(file, `{${plain}}`, { compress: true, mangle: true })).code)
+  const statements = code.replace('export {};', '')
+  const minified = await minify(file, `{${statements}}`, { compress: true, mangle: true })
+  return inlineScript(minified.code)
 }
 
 /** Creates an inline script, and escapes text that would end it. */
-const script = (code: string) => `<script>${code.trim().replaceAll('</', '<\\/')}</script>`
+const inlineScript = (code: string) => `<script>${code.trim().replaceAll('</', '<\\/')}</script>`

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
 /** Matches routes without parameters, such as `page('/home', () => import('@/features/home/HomePage.vue'), ...)`. */
-const route = /page\(\s*'(\/[^':]+)',\s*\(\) => import\('@\/([^']+)'\)/g
+const routePattern = /page\(\s*'(\/[^':]+)',\s*\(\) => import\('@\/([^']+)'\)/g
 
 /** Writes a copy of index.html for each route, such as `home.html` for `/home`, that preloads the code of its page. */
 export function startPagePerRoute(): Plugin {
@@ -14,37 +14,45 @@ export function startPagePerRoute(): Plugin {
     enforce: 'post',
     configResolved(config) { root = config.root },
     async generateBundle(_options, bundle) {
-      const start = bundle['index.html']
-      if (start?.type !== 'asset') return
-      for (const [path, file] of await pages(join(root, 'router/routes'))) {
-        const links = codeOf(join(root, file), bundle).map(preload).join('')
-        const source = `${start.source}`.replace('</head>', () => `${links}</head>`)
-        if (links) this.emitFile({ type: 'asset', fileName: `${path.slice(1)}.html`, source })
+      const startPage = bundle['index.html']
+      if (startPage?.type !== 'asset') return
+      for (const { path, component } of await findRoutes(join(root, 'router/routes'))) {
+        const preloadLinks = filesOnlyForPage(join(root, component), bundle).map(preloadLink).join('')
+        const source = `${startPage.source}`.replace('</head>', () => `${preloadLinks}</head>`)
+        if (preloadLinks) this.emitFile({ type: 'asset', fileName: `${path.slice(1)}.html`, source })
       }
     },
   }
 }
 
-async function pages(folder: string): Promise<[path: string, file: string][]> {
-  const tables = await Promise.all((await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')))
-  return tables.flatMap(table => [...table.matchAll(route)].map(([, path = '', file = '']): [string, string] => [path, file]))
+async function findRoutes(folder: string): Promise<{ path: string, component: string }[]> {
+  const modules = await Promise.all((await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')))
+  return modules.flatMap(code => [...code.matchAll(routePattern)])
+    .map(([, path = '', component = '']) => ({ path, component }))
 }
 
 /** Returns the files that a page needs besides those that every start needs. */
-function codeOf(page: string, bundle: Rolldown.OutputBundle): string[] {
+function filesOnlyForPage(component: string, bundle: Rolldown.OutputBundle): string[] {
   const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
-  const withImports = (found: Rolldown.OutputChunk | undefined, seen = new Set<Rolldown.OutputChunk>()) => {
-    if (!found || seen.has(found)) return seen
-    seen.add(found)
-    found.imports.forEach(name => withImports(chunks.find(chunk => chunk.fileName === name), seen))
-    return seen
-  }
-  const started = withImports(chunks.find(chunk => chunk.isEntry))
-  return [...withImports(chunks.find(chunk => chunk.facadeModuleId === page))]
-    .filter(chunk => !started.has(chunk))
+  const startChunks = withImports(chunks.find(chunk => chunk.isEntry), chunks)
+  const pageChunks = withImports(chunks.find(chunk => chunk.facadeModuleId === component), chunks)
+  return [...pageChunks]
+    .filter(chunk => !startChunks.has(chunk))
     .flatMap(chunk => [chunk.fileName, ...chunk.viteMetadata?.importedCss ?? []])
 }
 
-const preload = (file: string) => file.endsWith('.css')
+/** Returns a chunk and all chunks that it imports, directly or through others. */
+function withImports(
+  chunk: Rolldown.OutputChunk | undefined, allChunks: Rolldown.OutputChunk[], visited = new Set<Rolldown.OutputChunk>(),
+) {
+  if (!chunk || visited.has(chunk)) return visited
+  visited.add(chunk)
+  for (const fileName of chunk.imports) {
+    withImports(allChunks.find(imported => imported.fileName === fileName), allChunks, visited)
+  }
+  return visited
+}
+
+const preloadLink = (file: string) => file.endsWith('.css')
   ? `<link rel="preload" as="style" crossorigin href="/${file}">`
   : `<link rel="modulepreload" crossorigin href="/${file}">`
