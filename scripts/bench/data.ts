@@ -28,7 +28,8 @@ export async function createBenchmarkData(folder: string) {
 
 const adjectives = 'quiet last golden broken silent crooked hidden burning distant hollow gentle wild forgotten narrow paper crimson restless bitter frozen borrowed'.split(' ')
 const nouns = 'harbour garden winter clockmaker river sister lantern orchard cathedral stranger violin island letter fox kitchen mountain daughter library train shadow'.split(' ')
-const places = 'Lisbon Kraków Bruges the North Avignon the Moor Salamanca Trieste the Valley Utrecht Porto Lübeck the Coast Toledo Gdańsk the Marshes Lyon Weimar the Islands Évora'.split(/ (?=[A-ZÉ]|the)/)
+const places = ['Lisbon', 'Kraków', 'Bruges', 'the North', 'Avignon', 'the Moor', 'Salamanca', 'Trieste', 'the Valley', 'Utrecht', 'Porto',
+  'Lübeck', 'the Coast', 'Toledo', 'Gdańsk', 'the Marshes', 'Lyon', 'Weimar', 'the Islands', 'Évora']
 
 /** SQL for the word at an index. After the last word, it starts again with the first one. */
 const wordAt = (words: string[], index: string) =>
