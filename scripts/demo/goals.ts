@@ -7,27 +7,34 @@ import { noonOf } from './library'
 import type { DemoReader } from './reader'
 
 /** Sets the goals of each year and starts their challenges at its beginning, so that badges are earned on the way. */
-export async function setGoals(tx: Db, userId: string, { goals = [], joined }: DemoReader, today: Day) {
+export async function setGoals(tx: Db, userId: string, { goals = [], joinedDaysAgo }: DemoReader, today: Day) {
+  if (!goals.length) return
   const thisYear = Number(today.slice(0, 4))
-  const firstDay = addDays(today, -joined)
-  const set = goals.map((booksPerYear, ago) => ({ userId, year: thisYear - ago, booksPerYear }))
-  if (!set.length) return
-  await tx.insert(yearGoals).values(set)
-  const startOf = (year: number) => noonOf(firstDay > `${year}-01-02` ? firstDay : `${year}-01-02`)
-  await tx.insert(challenges).values(set.map(({ year }) => ({ userId, year, kind: 'count' as const, createdAt: startOf(year) })))
+  const joinedOn = addDays(today, -joinedDaysAgo)
+  const startOfChallenge = (year: number) => noonOf(joinedOn > `${year}-01-02` ? joinedOn : `${year}-01-02`)
+  await tx.insert(yearGoals)
+    .values(goals.map((booksPerYear, yearsAgo) => ({ userId, year: thisYear - yearsAgo, booksPerYear })))
+  await tx.insert(challenges).values(goals.map((_, yearsAgo) => {
+    const year = thisYear - yearsAgo
+    return { userId, year, kind: 'count' as const, createdAt: startOfChallenge(year) }
+  }))
 }
 
 /** Starts one challenge of each kind. */
-export async function startBoards(tx: Db, userId: string, today: Day) {
+export async function startChallenges(tx: Db, userId: string, today: Day) {
   const year = Number(today.slice(0, 4))
-  const { season, start } = seasonOf(today)
-  const begun = noonOf(addDays(start, 1) > today ? today : addDays(start, 1))
+  const lastYear = year - 1
+  const { season, start: seasonStart } = seasonOf(today)
+  const seasonChallengeStart = noonOf(addDays(seasonStart, 1) > today ? today : addDays(seasonStart, 1))
   await tx.insert(challenges).values([
-    { userId, year: year - 1, kind: 'color', createdAt: noonOf(`${year - 1}-01-03`) },
-    { userId, year: year - 1, kind: 'abc', createdAt: noonOf(`${year - 1}-01-03`) },
+    { userId, year: lastYear, kind: 'color', createdAt: noonOf(`${lastYear}-01-03`) },
+    { userId, year: lastYear, kind: 'abc', createdAt: noonOf(`${lastYear}-01-03`) },
     { userId, year, kind: 'genre', createdAt: noonOf(`${year}-01-02`) },
     { userId, year, kind: 'abc', createdAt: noonOf(`${year}-01-02`) },
     { userId, year, kind: 'bingo', template: 'classic', createdAt: noonOf(`${year}-01-02`) },
-    { userId, year: begun.getFullYear(), kind: 'bingo', template: 'season', season, createdAt: begun },
+    {
+      userId, year: seasonChallengeStart.getFullYear(), kind: 'bingo', template: 'season', season,
+      createdAt: seasonChallengeStart,
+    },
   ])
 }

@@ -7,7 +7,7 @@ import { vacuumTables } from '../../server/db/maintenance'
 import { migrate } from '../../server/db/migrate'
 import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addCollection } from './collection'
-import { setGoals, startBoards } from './goals'
+import { setGoals, startChallenges } from './goals'
 import { fillLibrary, markOldBadgesSeen } from './library'
 import { addPerson } from './people'
 import { readers } from './readers'
@@ -27,13 +27,13 @@ export async function makeDemo(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)
   await loadStarterCatalogue(database.db)
-  await database.db.transaction(tx => fill(tx, localToday()))
+  await database.db.transaction(tx => addDemoData(tx, localToday()))
   await rankBestsellers(database)
   await vacuumTables({ db: database.db, config: {} })
   await database.close()
 }
 
-async function fill(tx: Db, today: Day) {
+async function addDemoData(tx: Db, today: Day) {
   await addInventedBooks(tx)
   await describeBooks(tx)
   const catalogue = await Catalogue.read(tx)
@@ -46,7 +46,7 @@ async function fill(tx: Db, today: Day) {
   for (const reader of readers) {
     const id = ids.get(reader.username) ?? ''
     await setGoals(tx, id, reader, today)
-    if (reader === mara) await startBoards(tx, id, today)
+    if (reader === mara) await startChallenges(tx, id, today)
     await fillLibrary(tx, { id, reader }, catalogue, today)
     if (reader === mara) await arrangeBooks(tx, id, reader, today)
     if (reader === augusta) await addCollection(tx, id, today)

@@ -18,15 +18,14 @@ export const demoPassword = 'demo-reading'
 const passwordHash = hashPassword(demoPassword)
 
 export async function addPerson(tx: Db, reader: DemoReader, today: Day): Promise<string> {
-  const { username, name, bio, instagram, joined, settings, portrait } = reader
+  const { username, name, bio, instagram, joinedDaysAgo, settings, portrait } = reader
   const id = await addAccount(tx, {
     username, email: `${username}@example.org`, displayName: name, passwordHash: await passwordHash,
-    createdAt: noonOf(addDays(today, -joined)),
+    createdAt: noonOf(addDays(today, -joinedDaysAgo)),
   })
-  await tx.update(users).set({
-    bio, instagram, timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-    ...(portrait && { avatarId: await storePortrait(tx, username, id) }),
-  }).where(eq(users.id, id))
+  const avatarId = portrait ? await storePortrait(tx, username, id) : undefined
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  await tx.update(users).set({ bio, instagram, timeZone, avatarId }).where(eq(users.id, id))
   await tx.update(readerSettings).set({ onboarded: true, ...settings }).where(eq(readerSettings.userId, id))
   return id
 }
@@ -37,6 +36,6 @@ sharp.unblock({ operation: ['VipsForeignLoadSvgBuffer'] })
 async function storePortrait(tx: Db, username: string, userId: string): Promise<string> {
   const drawing = await readFile(new URL(`portraits/${username}.svg`, import.meta.url))
   const photo = await decodePicture(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())
-  if (!photo) throw new Error(`The portrait of ${username} is no picture.`)
+  if (!photo) throw new Error(`The portrait of ${username} isn't a picture.`)
   return storePicture(tx, await preparePicture(photo, 'avatar'), userId)
 }

@@ -13,11 +13,10 @@ export interface DemoReader {
   instagram?: string
   /** Whether `portraits/` has a picture of the reader. */
   portrait?: boolean
-  /** Days since the reader signed up. */
-  joined: number
+  joinedDaysAgo: number
   settings?: Partial<typeof readerSettings.$inferInsert>
-  /** Minimum minutes on a day with reading. */
-  minutes: number
+  /** Minimum time on a day with reading. */
+  minMinutes: number
   /** Periods without reading, as days before today. */
   breaks?: [number, number][]
   /** All readings except imported, paused and DNF books. */
@@ -37,29 +36,28 @@ export interface DemoReader {
 
 /** A series of books that are read one after the other. */
 export interface Track {
-  /** Pages per day on average. */
-  pace: number
+  /** Average on days with reading. */
+  pagesPerDay: number
   /** Usual hour of reading. */
   hour: number
   format?: 'audio' | 'ebook'
-  /** Reading days between two books of this track. */
-  rest?: number
-  /** Days before today at which the track ends. */
-  since?: number
-  now?: NowReading
+  /** Reading days on which the reader reads nothing from this track. */
+  daysBetweenBooks?: number
+  /** By default, the track continues until yesterday. */
+  endedDaysAgo?: number
+  current?: CurrentReading
   /** One book per line with its rating, the latest first: `Persuasion 4.5`. */
   finished?: string
 }
 
-interface NowReading {
+interface CurrentReading {
   title: string
   page: number
   /** Page count of the reader's copy, if it differs from that of the work. */
-  copy?: number
+  pageCount?: number
   /** Number of reading days so far. By default it follows from the pace. */
   days?: number
-  /** Reading of this morning. */
-  today?: { pages: number, minutes: number }
+  thisMorning?: { pages: number, minutes: number }
 }
 
 export interface Review {
@@ -75,7 +73,8 @@ export interface Review {
 /** Parses lines like `Persuasion 4.5`. Books without a rating end with their title or a dash. */
 export function parseRatedTitles(lines = ''): { title: string, rating: number | null }[] {
   return lines.split('\n').map(line => line.trim()).filter(Boolean).map(line => {
-    const [, title = line, stars] = /^(.*?) ([0-5](?:\.5)?|–)$/.exec(line) ?? []
-    return { title, rating: stars && stars !== '–' ? Number(stars) : null }
+    const [, title = line, rating] = /^(.*?) ([0-5](?:\.5)?|–)$/.exec(line) ?? []
+    const hasRating = rating !== undefined && rating !== '–'
+    return { title, rating: hasRating ? Number(rating) : null }
   })
 }

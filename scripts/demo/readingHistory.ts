@@ -8,7 +8,7 @@ import { SeededRandom } from './seededRandom'
 
 export interface DemoSession {
   day: Day
-  at: Date
+  startedAt: Date
   seconds: number
   startPage: number
   endPage: number
@@ -22,96 +22,108 @@ export interface Reading {
   pageCount: number
   finished: boolean
   /** In chronological order. */
-  sittings: DemoSession[]
+  sessions: DemoSession[]
 }
 
-const oldest = 365 * 6
+const maxHistoryDays = 365 * 6
+
+const isWeekend = (day: Day) => weekdayOf(day) > 4
 
 /** Returns the days with reading, the latest first: all except two a month and the breaks. */
-function readingDays({ username, breaks = [] }: DemoReader, today: Day): Day[] {
-  const days = Array.from({ length: oldest }, (_, index) => addDays(today, -1 - index))
+function findReadingDays({ username, breaks = [] }: DemoReader, today: Day): Day[] {
+  const days = Array.from({ length: maxHistoryDays }, (_, index) => addDays(today, -1 - index))
   return days.filter(day => {
-    const ago = daysBetween(day, today)
-    if (breaks.some(([from, to]) => ago <= from && ago >= to)) return false
-    const chance = new SeededRandom(`${username} ${day.slice(0, 7)}`)
-    return ![chance.whole(1, 14), chance.whole(15, 28)].includes(Number(day.slice(8)))
+    const daysAgo = daysBetween(day, today)
+    const isInBreak = breaks.some(([from, to]) => daysAgo <= from && daysAgo >= to)
+    const [month, dayOfMonth] = [day.slice(0, 7), Number(day.slice(8))]
+    const random = new SeededRandom(`${username} ${month}`)
+    const daysOff = [random.integer(1, 14), random.integer(15, 28)]
+    return !isInBreak && !daysOff.includes(dayOfMonth)
   })
 }
 
 /** Returns all readings of a reader with their sessions, in no particular order. */
 export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (title: string) => number): Reading[] {
-  const days = readingDays(reader, today)
-  const chance = new SeededRandom(reader.username)
-  return reader.tracks.flatMap((track, place) => {
-    const { now, since = 0, rest = 0 } = track
-    let next = days.findIndex(day => daysBetween(day, today) > since)
-    const takeDays = (pages: number, count = Math.round(pages / track.pace * chance.between(0.8, 1.2))) => {
-      const taken = days.slice(next, next += Math.max(1, count))
-      next += rest
-      return taken.reverse()
+  const readingDays = findReadingDays(reader, today)
+  const random = new SeededRandom(reader.username)
+  return reader.tracks.flatMap((track, trackIndex) => {
+    const { current, finished, endedDaysAgo = 0, daysBetweenBooks = 0 } = track
+    let nextDay = readingDays.findIndex(day => daysBetween(day, today) > endedDaysAgo)
+
+    const guessDays = (pages: number) => Math.max(1, Math.round(pages / track.pagesPerDay * random.between(0.8, 1.2)))
+    /** Creates a reading that ended before the one created last. */
+    const createReading = (
+      title: string, rating: number | null, pageCount: number, lastPage: number, dayCount = guessDays(lastPage),
+    ) => {
+      const daysOfBook = readingDays.slice(nextDay, nextDay + dayCount).reverse()
+      nextDay += dayCount + daysBetweenBooks
+      const sessions = createSessions(daysOfBook, lastPage, reader, track, trackIndex === 0, random)
+      return { title, rating, pageCount, format: formatOf(track, random), finished: lastPage === pageCount, sessions }
     }
+
     const readings: Reading[] = []
-    const add = (title: string, rating: number | null, pageCount: number, page: number, taken: Day[]) => {
-      const sittings = spread(taken, page, reader, track, place === 0, chance)
-      const finished = page === pageCount
-      readings.push({ title, rating, pageCount, format: formatOf(track, chance), finished, sittings })
-      return sittings
+    if (current) {
+      const { title, page, pageCount = pagesOf(title), days, thisMorning } = current
+      const reading = createReading(title, null, pageCount, page, days)
+      if (thisMorning) reading.sessions.push(...sessionOfThisMorning(today, page, thisMorning))
+      readings.push(reading)
     }
-    if (now) {
-      const sittings = add(now.title, null, now.copy ?? pagesOf(now.title), now.page, takeDays(now.page, now.days))
-      if (now.today) sittings.push(...thisMorning(today, now.page, now.today))
-    }
-    for (const { title, rating } of parseRatedTitles(track.finished)) {
-      add(title, rating, pagesOf(title), pagesOf(title), takeDays(pagesOf(title)))
+    for (const { title, rating } of parseRatedTitles(finished)) {
+      readings.push(createReading(title, rating, pagesOf(title), pagesOf(title)))
     }
     return readings
   })
 }
 
-function formatOf({ format }: Track, chance: SeededRandom): Format {
-  return format ?? (chance.happens(0.15) ? 'ebook' : 'paper')
+function formatOf({ format }: Track, random: SeededRandom): Format {
+  return format ?? (random.happens(0.15) ? 'ebook' : 'paper')
 }
 
 /** Returns the session of this morning, or none shortly after midnight. */
-function thisMorning(
+function sessionOfThisMorning(
   today: Day, startPage: number, { pages, minutes }: { pages: number, minutes: number },
 ): DemoSession[] {
-  const now = new Date()
   const seconds = minutes * 60 + 12
-  const at = new Date(Math.min(new Date(`${today}T07:40:00`).getTime(), now.getTime() - seconds * 1000))
-  const isToday = at >= new Date(`${today}T00:00:00`)
-  return isToday ? [{ day: today, at, seconds, startPage, endPage: startPage + pages, timed: true }] : []
+  const latestStart = Date.now() - seconds * 1000
+  const startedAt = new Date(Math.min(new Date(`${today}T07:40:00`).getTime(), latestStart))
+  const isToday = startedAt >= new Date(`${today}T00:00:00`)
+  return isToday ? [{ day: today, startedAt, seconds, startPage, endPage: startPage + pages, timed: true }] : []
 }
 
-const pagesAMinute = 0.8
-const audioPagesAMinute = 0.55
+const pagesPerMinute = 0.8
+const audioPagesPerMinute = 0.55
 
 /** Distributes the pages of a book over its days, with more of them at weekends. */
-function spread(
-  days: Day[], pages: number, { minutes }: DemoReader, { hour, format }: Track, isMain: boolean, chance: SeededRandom,
+function createSessions(
+  days: Day[], pages: number, { minMinutes }: DemoReader, { hour, format }: Track, isMainTrack: boolean,
+  random: SeededRandom,
 ): DemoSession[] {
-  const weights = days.map(day => chance.between(0.6, 1.3) * (weekdayOf(day) > 4 ? 1.5 : 1))
-  const whole = weights.reduce((sum, weight) => sum + weight, 0)
-  let read = 0
+  const weights = days.map(day => random.between(0.6, 1.3) * (isWeekend(day) ? 1.5 : 1))
+  const totalWeight = weights.reduce((sum, weight) => sum + weight, 0)
+  let weightSoFar = 0
   return days.map((day, index) => {
-    const startPage = Math.round(pages * read / whole)
-    read += weights[index] ?? 0
-    const endPage = index === days.length - 1 ? pages : Math.round(pages * read / whole)
-    const speed = (format === 'audio' ? audioPagesAMinute : pagesAMinute) * chance.between(0.85, 1.15)
+    const startPage = Math.round(pages * weightSoFar / totalWeight)
+    weightSoFar += weights[index] ?? 0
+    const isLastDay = index === days.length - 1
+    const endPage = isLastDay ? pages : Math.round(pages * weightSoFar / totalWeight)
+    const speed = (format === 'audio' ? audioPagesPerMinute : pagesPerMinute) * random.between(0.85, 1.15)
     // The main book almost always gets the minimum time.
-    const least = isMain && !chance.happens(0.03) ? minutes + chance.whole(0, 6) : 4
-    const seconds = Math.round(Math.max(least, (endPage - startPage) / speed) * 60) + chance.whole(0, 50)
-    return { day, at: beginning(day, hour, seconds, chance), seconds, startPage, endPage, timed: chance.happens(0.9) }
+    const leastMinutes = isMainTrack && !random.happens(0.03) ? minMinutes + random.integer(0, 6) : 4
+    const minutes = Math.max(leastMinutes, (endPage - startPage) / speed)
+    const seconds = Math.round(minutes * 60) + random.integer(0, 50)
+    const startedAt = chooseStartTime(day, hour, seconds, random)
+    return { day, startedAt, seconds, startPage, endPage, timed: random.happens(0.9) }
   })
 }
 
 /** Returns a start time near the usual hour, sometimes on a weekend morning, and rarely at night. */
-function beginning(day: Day, hour: number, seconds: number, chance: SeededRandom): Date {
-  const isFree = weekdayOf(day) > 4
-  const usual = isFree && chance.happens(0.4) ? 9.5 : hour > 20 && chance.happens(0.08) ? 22.3 : hour
-  const longest = 23.9 - seconds / 3600
-  const start = Math.min(longest, usual + chance.between(-0.6, 0.8))
-  const at = new Date(`${day}T00:00:00`)
-  at.setMinutes(start * 60, chance.whole(0, 59))
-  return at
+function chooseStartTime(day: Day, usualHour: number, seconds: number, random: SeededRandom): Date {
+  let hour = usualHour
+  if (isWeekend(day) && random.happens(0.4)) hour = 9.5
+  else if (usualHour > 20 && random.happens(0.08)) hour = 22.3
+  const latestHour = 23.9 - seconds / 3600 // The session must end before midnight.
+  const startHour = Math.min(latestHour, hour + random.between(-0.6, 0.8))
+  const startedAt = new Date(`${day}T00:00:00`)
+  startedAt.setMinutes(startHour * 60, random.integer(0, 59))
+  return startedAt
 }

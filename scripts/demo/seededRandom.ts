@@ -18,11 +18,11 @@ export class SeededRandom {
     return from + this.next() * (to - from)
   }
 
-  whole(from: number, to: number): number {
+  integer(from: number, to: number): number {
     return Math.floor(this.between(from, to + 1))
   }
 
-  happens(share: number): boolean {
-    return this.next() < share
+  happens(probability: number): boolean {
+    return this.next() < probability
   }
 }

@@ -7,13 +7,13 @@ import { customShelves, homeBooks, shelfBooks, shelfPlaces, top5Books, top5Years
 import { noonOf } from './library'
 import type { DemoReader } from './reader'
 
-/** Own shelves, the books on the home screen, the best of past years, and a bookcase arranged by hand. */
+/** Adds custom shelves, chooses the books for home and for top 5 lists, and arranges the bookcase. */
 export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
-  const own = await rows<OwnBook>(tx, sql`
+  const books = await rows<ShelvedBook>(tx, sql`
     select user_books.id, works.title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
     from user_books join works on works.id = work_id where user_id = ${userId} and newest
     order by rating desc nulls last, finished_on desc nulls last, user_books.id`)
-  const idOf = (title: string) => own.find(book => book.title === title)?.id ?? ''
+  const idOf = (title: string) => books.find(book => book.title === title)?.id ?? ''
 
   for (const [index, [name, titles]] of Object.entries(shelves).entries()) {
     const createdAt = noonOf(addDays(today, -300 + 40 * index))
@@ -22,28 +22,14 @@ export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, track
     await tx.insert(shelfBooks).values(titles.map((title, place) => ({ shelfId, userBookId: idOf(title), place })))
   }
 
-  const reading = tracks.flatMap(({ now }) => now ? [idOf(now.title)] : []).slice(0, 2)
-  await tx.insert(homeBooks).values(reading.map((userBookId, place) => ({ userId, place, userBookId })))
-
-  const thisYear = Number(today.slice(0, 4))
-  for (const year of new Set(own.flatMap(book => book.year && book.year < thisYear ? [book.year] : []))) {
-    const best = own.filter(book => book.year === year).slice(0, 5)
-    await tx.insert(top5Years).values({ userId, year, savedAt: noonOf(`${year + 1}-01-01`) })
-    await tx.insert(top5Books).values(best.map(({ id }, place) => ({ userId, year, place, userBookId: id })))
-  }
-
-  // By colour, as one does on a rainy Sunday, with a gap wherever the next colour begins.
-  const byColour = own.filter(({ status }) => status === 'read')
-    .map(book => ({ ...book, hue: hueOf(book.tint) })).sort((a, b) => a.hue - b.hue)
-  let place = 0
-  await tx.insert(shelfPlaces).values(byColour.map(({ id, hue }, index) => {
-    const before = byColour[index - 1]
-    if (before && Math.floor(before.hue / 60) !== Math.floor(hue / 60)) place++
-    return { userId, tab: 'read', userBookId: id, place: place++ }
-  }))
+  const currentTitles = tracks.flatMap(({ current }) => current ? [current.title] : [])
+  await tx.insert(homeBooks)
+    .values(currentTitles.slice(0, 2).map((title, place) => ({ userId, place, userBookId: idOf(title) })))
+  await saveTop5Lists(tx, userId, books, Number(today.slice(0, 4)))
+  await arrangeByColour(tx, userId, books.filter(({ status }) => status === 'read'))
 }
 
-interface OwnBook {
+interface ShelvedBook {
   id: string
   title: string
   status: string
@@ -52,8 +38,31 @@ interface OwnBook {
   year: number | null
 }
 
-/** Degrees on the colour wheel; greys come last. */
+/** Saves the five best books of each past year. */
+async function saveTop5Lists(tx: Db, userId: string, booksByRating: ShelvedBook[], thisYear: number) {
+  const pastYears = new Set(booksByRating.flatMap(({ year }) => year && year < thisYear ? [year] : []))
+  for (const year of pastYears) {
+    const bestBooks = booksByRating.filter(book => book.year === year).slice(0, 5)
+    await tx.insert(top5Years).values({ userId, year, savedAt: noonOf(`${year + 1}-01-01`) })
+    await tx.insert(top5Books).values(bestBooks.map(({ id }, place) => ({ userId, year, place, userBookId: id })))
+  }
+}
+
+/** Arranges the bookcase by colour, and leaves a slot empty before each new colour. */
+async function arrangeByColour(tx: Db, userId: string, books: ShelvedBook[]) {
+  const byHue = books.map(({ id, tint }) => ({ id, hue: hueOf(tint) })).sort((a, b) => a.hue - b.hue)
+  const colourOf = ({ hue }: { hue: number }) => Math.floor(hue / 60)
+  let slot = 0
+  await tx.insert(shelfPlaces).values(byHue.map((book, index) => {
+    const previousBook = byHue[index - 1]
+    if (previousBook && colourOf(previousBook) !== colourOf(book)) slot++
+    return { userId, tab: 'read', userBookId: book.id, place: slot++ }
+  }))
+}
+
+/** Returns the degrees on the colour wheel, or more than 360 for greys. */
 function hueOf(tint: string | null): number {
-  const { h, s, l } = hexToHsl(tint ?? '#000000')
-  return s < 0.1 || l < 0.1 ? 360 + 200 * l : h
+  const { h: hue, s: saturation, l: lightness } = hexToHsl(tint ?? '#000000')
+  const isGrey = saturation < 0.1 || lightness < 0.1
+  return isGrey ? 360 + 200 * lightness : hue
 }

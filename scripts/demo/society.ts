@@ -17,8 +17,8 @@ interface Society {
   ids: Map<string, string>
 }
 
-const firstOf = <Row>([row]: Row[]): Row => {
-  if (!row) throw new Error('An insert without a row.')
+const onlyRow = <Row>([row]: Row[]): Row => {
+  if (!row) throw new Error('The insert returned no row.')
   return row
 }
 
@@ -28,95 +28,109 @@ const idOf = ({ ids }: Society, username: string): string => {
   return id
 }
 
-const moment = ({ today }: Society, daysAgo: number, time = '12:00') => new Date(`${addDays(today, -daysAgo)}T${time}:00`)
+const timeOf = ({ today }: Society, daysAgo: number, time = '12:00') => new Date(`${addDays(today, -daysAgo)}T${time}:00`)
+
+const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + minutes * 60_000)
 
 /** Adds friendships, friend requests and recommendations. */
 export async function addFriends(society: Society) {
   const { tx, catalogue } = society
-  await tx.insert(friendships).values(talk.friendships.flatMap(([a, b, daysAgo]) => {
-    const [one, other, since] = [idOf(society, a), idOf(society, b), moment(society, daysAgo)]
-    return [{ userId: one, friendId: other, since }, { userId: other, friendId: one, since }]
+  await tx.insert(friendships).values(talk.friendships.flatMap(([one, other, daysAgo]) => {
+    const [oneId, otherId, since] = [idOf(society, one), idOf(society, other), timeOf(society, daysAgo)]
+    return [{ userId: oneId, friendId: otherId, since }, { userId: otherId, friendId: oneId, since }]
   }))
-  await tx.insert(friendRequests).values(talk.requests.map(([from, to, daysAgo]) => ({
-    fromId: idOf(society, from), toId: idOf(society, to), createdAt: moment(society, daysAgo),
+  await tx.insert(friendRequests).values(talk.friendRequests.map(([from, to, daysAgo]) => ({
+    fromId: idOf(society, from), toId: idOf(society, to), createdAt: timeOf(society, daysAgo),
   })))
-  await tx.insert(recommendations).values(talk.tips.map(({ from, to, title, daysAgo, text, together, done }) => ({
-    fromId: idOf(society, from), toId: idOf(society, to), workId: catalogue.find(title).id, message: text,
-    suggestBuddy: together ?? false, createdAt: moment(society, daysAgo),
-    dismissedAt: done ? moment(society, daysAgo - 3) : null,
-  })))
+  await tx.insert(recommendations).values(talk.recommendations.map(recommendation => {
+    const { from, to, title, daysAgo, text, suggestsBuddyRead = false, isDismissed } = recommendation
+    return {
+      fromId: idOf(society, from), toId: idOf(society, to), workId: catalogue.find(title).id, message: text,
+      suggestBuddy: suggestsBuddyRead, createdAt: timeOf(society, daysAgo),
+      dismissedAt: isDismissed ? timeOf(society, daysAgo - 3) : null,
+    }
+  }))
 }
 
 /** Adds shared reads. This must happen before the libraries are filled, since some badges depend on them. */
 export async function addSharedReads(society: Society) {
-  for (const read of talk.buddyReads) await addRead(society, read)
+  for (const read of talk.buddyReads) await addSharedRead(society, read)
   for (const club of talk.clubs) await addClub(society, club)
 }
 
-async function addClub(society: Society, { name, visibility, founded, members, invited = [], reads, poll }: DemoClub) {
-  const { tx, catalogue } = society
-  const createdAt = moment(society, founded, '19:00')
-  const { id: clubId } = firstOf(await tx.insert(clubs).values({ name, visibility, createdAt }).returning())
-  const founder = idOf(society, members[0] ?? '')
-  await tx.insert(clubMembers).values([
-    ...members.map((username, place) => ({
-      clubId, userId: idOf(society, username), status: 'joined' as const, invitedBy: place ? founder : null,
-      role: place ? 'member' as const : 'owner' as const, invitedAt: createdAt,
-      // The owner joins at once, and the others within an hour.
-      joinedAt: new Date(createdAt.getTime() + place * 9 * 60_000),
+async function addClub(society: Society, club: DemoClub) {
+  const { name, visibility, foundedDaysAgo, members, invited = [], reads, poll } = club
+  const createdAt = timeOf(society, foundedDaysAgo, '19:00')
+  const { id: clubId } = onlyRow(await society.tx.insert(clubs).values({ name, visibility, createdAt }).returning())
+  const ownerId = idOf(society, members[0] ?? '')
+  await society.tx.insert(clubMembers).values([
+    ...members.map((username, index) => ({
+      clubId, userId: idOf(society, username), status: 'joined' as const, ...roleOf(index, ownerId), invitedAt: createdAt,
+      joinedAt: minutesAfter(createdAt, index * 9),
     })),
     ...invited.map(username => ({
-      clubId, userId: idOf(society, username), status: 'invited' as const, invitedBy: founder,
-      invitedAt: moment(society, Math.min(founded, 9)),
+      clubId, userId: idOf(society, username), status: 'invited' as const, invitedBy: ownerId,
+      invitedAt: timeOf(society, Math.min(foundedDaysAgo, 9)),
     })),
   ])
-  for (const [place, read] of reads.entries()) await addRead(society, read, { clubId, ended: place < reads.length - 1 })
-  if (!poll) return
+  for (const read of reads) await addSharedRead(society, read, { clubId, hasEnded: read !== reads.at(-1) })
+  if (poll) await addPoll(society, clubId, poll)
+}
 
-  const pollRow = { clubId, createdAt: moment(society, poll.daysAgo, '18:30') }
-  const { id: pollId } = firstOf(await tx.insert(polls).values(pollRow).returning())
+/** The first reader is the owner and has invited the others. */
+const roleOf = (index: number, ownerId: string) => index === 0
+  ? { role: 'owner' as const, invitedBy: null }
+  : { role: 'member' as const, invitedBy: ownerId }
+
+async function addPoll(society: Society, clubId: string, { daysAgo, titles, votes }: NonNullable<DemoClub['poll']>) {
+  const { tx, catalogue } = society
+  const poll = { clubId, createdAt: timeOf(society, daysAgo, '18:30') }
+  const { id: pollId } = onlyRow(await tx.insert(polls).values(poll).returning())
   const options = await tx.insert(pollOptions)
-    .values(poll.titles.map((title, place) => ({ pollId, place, workId: catalogue.find(title).id }))).returning()
-  await tx.insert(pollVotes).values(Object.entries(poll.votes).map(([username, place]) => ({
-    pollId, userId: idOf(society, username), optionId: options[place]?.id ?? '',
+    .values(titles.map((title, place) => ({ pollId, place, workId: catalogue.find(title).id }))).returning()
+  await tx.insert(pollVotes).values(Object.entries(votes).map(([username, optionIndex]) => ({
+    pollId, userId: idOf(society, username), optionId: options[optionIndex]?.id ?? '',
   })))
 }
 
-async function addRead(society: Society, read: DemoSharedRead, club?: { clubId: string, ended: boolean }) {
+async function addSharedRead(society: Society, read: DemoSharedRead, club?: { clubId: string, hasEnded: boolean }) {
   const { tx, today, catalogue } = society
-  const { kind, title, chapters, perWeek, starts, joined, invited = [], talk = [] } = read
-  const startsOn = addDays(mondayOf(today), 7 * starts)
-  const asked = new Date(Math.min(Date.parse(`${addDays(startsOn, -2)}T18:00:00`), moment(society, 1).getTime()))
-  const { id: readId } = firstOf(await tx.insert(groupReads).values({
-    kind, clubId: club?.clubId, workId: catalogue.find(title).id, chapterCount: chapters, chaptersPerWeek: perWeek,
-    paceEnabled: true, lockChapters: true, startsOn, createdAt: asked,
-    endedAt: club?.ended ? new Date(`${addDays(startsOn, 7 * Math.ceil(chapters / perWeek) + 6)}T18:00:00`) : null,
+  const { kind, title, chapters, chaptersPerWeek, startsInWeeks, joined, invited = [], talk = [] } = read
+  const startsOn = addDays(mondayOf(today), 7 * startsInWeeks)
+  const weeks = Math.ceil(chapters / chaptersPerWeek)
+  const endedAt = new Date(`${addDays(startsOn, 7 * weeks + 6)}T18:00:00`)
+  const twoDaysBeforeStart = Date.parse(`${addDays(startsOn, -2)}T18:00:00`)
+  const invitedAt = new Date(Math.min(twoDaysBeforeStart, timeOf(society, 1).getTime()))
+  const { id: readId } = onlyRow(await tx.insert(groupReads).values({
+    kind, clubId: club?.clubId, workId: catalogue.find(title).id, chapterCount: chapters, chaptersPerWeek,
+    paceEnabled: true, lockChapters: true, startsOn, createdAt: invitedAt, endedAt: club?.hasEnded ? endedAt : null,
   }).returning())
-  const host = idOf(society, joined[0] ?? '')
-  const member = (username: string, place: number) => ({
-    readId, userId: idOf(society, username), invitedBy: place ? host : null, invitedAt: asked,
-    role: place ? 'member' as const : 'owner' as const,
-  })
+
+  const ownerId = idOf(society, joined[0] ?? '')
   await tx.insert(readMembers).values([
-    ...joined.map((username, place) => ({
-      ...member(username, place), status: 'joined' as const, joinedAt: new Date(asked.getTime() + place * 600_000),
+    ...joined.map((username, index) => ({
+      readId, userId: idOf(society, username), ...roleOf(index, ownerId), invitedAt, status: 'joined' as const,
+      joinedAt: minutesAfter(invitedAt, index * 10),
     })),
-    ...invited.map(username => ({ ...member(username, 1), status: 'invited' as const })),
+    ...invited.map(username => ({
+      readId, userId: idOf(society, username), role: 'member' as const, invitedBy: ownerId, invitedAt,
+      status: 'invited' as const,
+    })),
   ])
-  await addTalk(society, readId, joined, talk)
+  if (talk.length) await addMessages(society, readId, joined, talk)
 }
 
 /** Adds messages, and marks all except those of the last day as seen. */
-async function addTalk(society: Society, readId: string, readers: string[], talk: Message[]) {
+async function addMessages(society: Society, readId: string, members: string[], talk: Message[]) {
   const { tx } = society
-  if (!talk.length) return
-  const inOrder = talk.map(([topic, who, daysAgo, time, body]) =>
-    ({ topic, body, authorId: idOf(society, who), createdAt: moment(society, daysAgo, time) }))
+  const chronological = talk
+    .map(([topic, author, daysAgo, time, body]) =>
+      ({ readId, topic, body, authorId: idOf(society, author), createdAt: timeOf(society, daysAgo, time) }))
     .sort((a, b) => Number(a.createdAt) - Number(b.createdAt))
-  const stored = await tx.insert(messages).values(inOrder.map(message => ({ readId, ...message }))).returning()
-  const seen = new Map(stored.filter(({ createdAt }) => createdAt < moment(society, 1, '00:00'))
-    .map(({ topic, number }) => [topic, number]))
-  if (!seen.size) return
-  await tx.insert(messageMarks).values(readers.flatMap(username =>
-    [...seen].map(([topic, seenNumber]) => ({ userId: idOf(society, username), readId, topic, seenNumber }))))
+  const storedMessages = await tx.insert(messages).values(chronological).returning()
+  const seenMessages = storedMessages.filter(({ createdAt }) => createdAt < timeOf(society, 1, '00:00'))
+  const lastSeen = new Map(seenMessages.map(({ topic, number }) => [topic, number]))
+  if (!lastSeen.size) return
+  await tx.insert(messageMarks).values(members.flatMap(username =>
+    [...lastSeen].map(([topic, seenNumber]) => ({ userId: idOf(society, username), readId, topic, seenNumber }))))
 }

@@ -1,6 +1,6 @@
 import type { ReadKind } from '@contract/records'
 
-// Who reads what together, and what they say about it.
+// Friends, buddy reads and clubs of the demo readers, with their messages.
 
 /** Topic, writer, days ago, time of day, text. Topic 0 is the general one; the others are chapters, in a club weeks. */
 export type Message = [topic: number, who: string, daysAgo: number, time: string, text: string]
@@ -9,10 +9,10 @@ export interface DemoSharedRead {
   kind: ReadKind
   title: string
   chapters: number
-  perWeek: number
+  chaptersPerWeek: number
   /** Weeks from this Monday to the first day; 1 is next Monday. */
-  starts: number
-  /** The first of them asked the others. */
+  startsInWeeks: number
+  /** User names. The first reader invited the others. */
   joined: string[]
   invited?: string[]
   talk?: Message[]
@@ -20,7 +20,7 @@ export interface DemoSharedRead {
 
 export const buddyReads: DemoSharedRead[] = [
   {
-    kind: 'buddy', title: 'Jane Eyre', chapters: 38, perWeek: 6, starts: -2, joined: ['demo', 'sophie'],
+    kind: 'buddy', title: 'Jane Eyre', chapters: 38, chaptersPerWeek: 6, startsInWeeks: -2, joined: ['demo', 'sophie'],
     talk: [
       [0, 'demo', 15, '20:12', 'Thirty-eight chapters, six a week. Tea is on you.'],
       [0, 'sophie', 15, '20:15', 'Deal. I’ve never read it. I know there’s something in the attic, everybody knows that, please pretend I don’t.'],
@@ -45,7 +45,7 @@ export const buddyReads: DemoSharedRead[] = [
     ],
   },
   {
-    kind: 'buddy', title: 'The Hound of the Baskervilles', chapters: 15, perWeek: 5, starts: -13,
+    kind: 'buddy', title: 'The Hound of the Baskervilles', chapters: 15, chaptersPerWeek: 5, startsInWeeks: -13,
     joined: ['jonas', 'demo', 'tomek'],
     talk: [
       [0, 'jonas', 93, '19:02', 'One moor, three readers. I’ll do the voice of Holmes, I have been practising since I was nine.'],
@@ -66,11 +66,11 @@ export const buddyReads: DemoSharedRead[] = [
     ],
   },
   {
-    kind: 'buddy', title: 'Os Maias', chapters: 18, perWeek: 3, starts: 1, joined: ['ines'], invited: ['demo'],
+    kind: 'buddy', title: 'Os Maias', chapters: 18, chaptersPerWeek: 3, startsInWeeks: 1, joined: ['ines'], invited: ['demo'],
     talk: [[0, 'ines', 1, '13:05', 'Mara, está na tua pilha há três anos. É agora.']],
   },
   {
-    kind: 'buddy', title: 'The Time Machine', chapters: 12, perWeek: 6, starts: 1, joined: ['sophie'],
+    kind: 'buddy', title: 'The Time Machine', chapters: 12, chaptersPerWeek: 6, startsInWeeks: 1, joined: ['sophie'],
     invited: ['newcomer'],
     talk: [[0, 'sophie', 1, '17:40', 'Twelve short chapters, a good one to start with. Are you in, Finn?']],
   },
@@ -79,23 +79,23 @@ export const buddyReads: DemoSharedRead[] = [
 export interface DemoClub {
   name: string
   visibility: 'public' | 'private'
-  founded: number
-  /** The founder first. */
+  foundedDaysAgo: number
+  /** User names, the owner first. */
   members: string[]
   invited?: string[]
   /** The current book last. */
   reads: DemoSharedRead[]
-  /** Titles, and who voted for which. */
+  /** Books to choose from, and the index of the title that each reader voted for. */
   poll?: { daysAgo: number, titles: string[], votes: Record<string, number> }
 }
 
 export const clubs: DemoClub[] = [
   {
-    name: 'The Slow Chapter', visibility: 'public', founded: 62, members: ['demo', 'ines', 'sophie', 'daan'],
+    name: 'The Slow Chapter', visibility: 'public', foundedDaysAgo: 62, members: ['demo', 'ines', 'sophie', 'daan'],
     invited: ['jonas'],
     reads: [
       {
-        kind: 'club', title: 'A Room with a View', chapters: 27, perWeek: 7, starts: -8,
+        kind: 'club', title: 'A Room with a View', chapters: 27, chaptersPerWeek: 7, startsInWeeks: -8,
         joined: ['demo', 'ines', 'sophie', 'daan'],
         talk: [
           [0, 'demo', 62, '19:30', 'Welcome! The rules: seven chapters a week, no hurry, and whoever hates the book says so.'],
@@ -110,7 +110,7 @@ export const clubs: DemoClub[] = [
         ],
       },
       {
-        kind: 'club', title: 'The Enchanted April', chapters: 28, perWeek: 7, starts: -1, joined: ['demo', 'ines', 'daan'],
+        kind: 'club', title: 'The Enchanted April', chapters: 28, chaptersPerWeek: 7, startsInWeeks: -1, joined: ['demo', 'ines', 'daan'],
         invited: ['sophie', 'jonas'],
         talk: [
           [0, 'demo', 12, '19:08', 'Book two! Best read next to a radiator.'],
@@ -128,44 +128,42 @@ export const clubs: DemoClub[] = [
     },
   },
   {
-    name: 'Night Train', visibility: 'private', founded: 12, members: ['jonas', 'collector'], invited: ['demo', 'tomek'],
+    name: 'Night Train', visibility: 'private', foundedDaysAgo: 12, members: ['jonas', 'collector'], invited: ['demo', 'tomek'],
     reads: [{
-      kind: 'club', title: 'Tod in Strandkorb 14', chapters: 31, perWeek: 8, starts: -1, joined: ['jonas'],
+      kind: 'club', title: 'Tod in Strandkorb 14', chapters: 31, chaptersPerWeek: 8, startsInWeeks: -1, joined: ['jonas'],
       invited: ['collector', 'demo', 'tomek'],
       talk: [[0, 'jonas', 6, '22:40', 'One body, one beach chair, one chapter before every stop. All aboard.']],
     }],
   },
 ]
 
-/** Pairs, and how many days they have known each other. */
-export const friendships: [string, string, number][] = [
+export const friendships: [one: string, other: string, sinceDaysAgo: number][] = [
   ['demo', 'sophie', 410], ['demo', 'ines', 396], ['demo', 'jonas', 388], ['demo', 'tomek', 290], ['demo', 'daan', 270],
   ['jonas', 'tomek', 280], ['ines', 'sophie', 350], ['ines', 'daan', 62], ['sophie', 'daan', 62],
   ['newcomer', 'sophie', 3], ['collector', 'jonas', 190], ['collector', 'sophie', 160], ['collector', 'tomek', 120],
 ]
 
-export const requests: [from: string, to: string, daysAgo: number][] = [['newcomer', 'demo', 1], ['jonas', 'newcomer', 2]]
+export const friendRequests: [from: string, to: string, daysAgo: number][] = [['newcomer', 'demo', 1], ['jonas', 'newcomer', 2]]
 
-interface Tip {
+interface Recommendation {
   from: string
   to: string
   title: string
   daysAgo: number
   text: string
-  together?: boolean
-  /** Answered long ago. */
-  done?: boolean
+  suggestsBuddyRead?: boolean
+  isDismissed?: boolean
 }
 
-export const tips: Tip[] = [
+export const recommendations: Recommendation[] = [
   { from: 'tomek', to: 'demo', title: 'Solaris', daysAgo: 2, text: 'You read Polish. You have no excuse.' },
   {
-    from: 'jonas', to: 'demo', title: 'The Name of the Rose', daysAgo: 5, together: true,
+    from: 'jonas', to: 'demo', title: 'The Name of the Rose', daysAgo: 5, suggestsBuddyRead: true,
     text: 'Monks, poison and a library. It has your name on it.',
   },
   { from: 'sophie', to: 'newcomer', title: 'A Man Called Ove', daysAgo: 1, text: 'For a Sunday with nothing in it.' },
-  { from: 'demo', to: 'jonas', title: 'Moby-Dick', daysAgo: 120, text: 'It’s funny! Trust me until page 60.', done: true },
-  { from: 'demo', to: 'tomek', title: 'Dracula', daysAgo: 190, text: 'Start with the captain’s log if you must.', done: true },
-  { from: 'sophie', to: 'demo', title: 'The Secret Garden', daysAgo: 260, text: 'You lend it to me, I make you read it.', done: true },
-  { from: 'jonas', to: 'demo', title: 'The Moonstone', daysAgo: 230, text: 'The first and still the best.', done: true },
+  { from: 'demo', to: 'jonas', title: 'Moby-Dick', daysAgo: 120, text: 'It’s funny! Trust me until page 60.', isDismissed: true },
+  { from: 'demo', to: 'tomek', title: 'Dracula', daysAgo: 190, text: 'Start with the captain’s log if you must.', isDismissed: true },
+  { from: 'sophie', to: 'demo', title: 'The Secret Garden', daysAgo: 260, text: 'You lend it to me, I make you read it.', isDismissed: true },
+  { from: 'jonas', to: 'demo', title: 'The Moonstone', daysAgo: 230, text: 'The first and still the best.', isDismissed: true },
 ]

@@ -8,7 +8,7 @@ import { decodePicture } from '../../server/pictures/decode'
 import { preparePicture, storePicture } from '../../server/pictures/store'
 import { descriptions } from './descriptions'
 
-const folder = new URL('../../art/covers/', import.meta.url)
+const coversFolder = new URL('../../art/covers/', import.meta.url)
 
 interface CoveredBook {
   file: string
@@ -24,9 +24,9 @@ interface CoveredBook {
 
 /** Adds the invented books that have covers. The catalogue already has the real ones. */
 export async function addInventedBooks(tx: Db) {
-  const all = JSON.parse(await readFile(new URL('books.json', folder), 'utf8')) as CoveredBook[]
-  const invented = all.filter(book => book.invented)
-  const ids = await addWorks(tx, invented.map((book, index) => ({
+  const coveredBooks = JSON.parse(await readFile(new URL('books.json', coversFolder), 'utf8')) as CoveredBook[]
+  const inventedBooks = coveredBooks.filter(book => book.invented)
+  const ids = await addWorks(tx, inventedBooks.map((book, index) => ({
     title: book.title,
     authors: book.authors.map(name => ({ name })),
     firstPublished: book.year,
@@ -38,9 +38,9 @@ export async function addInventedBooks(tx: Db) {
       isbn: unusedIsbn(index), language: book.original_language, year: book.year, pages: book.pages,
     }],
   })))
-  await Promise.all(invented.map(async ({ file }, index) => {
-    const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, folder)))
-    if (!picture) throw new Error(`${file} is no picture.`)
+  await Promise.all(inventedBooks.map(async ({ file }, index) => {
+    const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, coversFolder)))
+    if (!picture) throw new Error(`${file} isn't a picture.`)
     const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
     await tx.update(works).set({ coverId }).where(eq(works.id, ids[index] ?? ''))
   }))
@@ -55,9 +55,10 @@ export async function describeBooks(tx: Db) {
 
 /** Returns a valid ISBN that no real book has, since numbers from 979-99 on are unassigned. */
 function unusedIsbn(index: number): string {
-  const body = `97999${String(1_234_500 + index).padStart(7, '0')}`
-  const sum = [...body].reduce((sum, digit, place) => sum + Number(digit) * (place % 2 ? 3 : 1), 0)
-  return `${body}${(10 - sum % 10) % 10}`
+  const digits = `97999${1_234_500 + index}`
+  const sum = [...digits].reduce((sum, digit, position) => sum + Number(digit) * (position % 2 ? 3 : 1), 0)
+  const checkDigit = (10 - sum % 10) % 10
+  return `${digits}${checkDigit}`
 }
 
 export interface KnownWork {
@@ -71,9 +72,9 @@ export class Catalogue {
   private constructor(private readonly works: Map<string, KnownWork>) {}
 
   static async read(db: Db): Promise<Catalogue> {
-    const all = await rows<KnownWork>(db, sql`
+    const works = await rows<KnownWork>(db, sql`
       select id, title, coalesce(pages, 200) as pages from works order by cover_id is not null, id`)
-    return new Catalogue(new Map(all.map(work => [work.title, work])))
+    return new Catalogue(new Map(works.map(work => [work.title, work])))
   }
 
   find(title: string): KnownWork {

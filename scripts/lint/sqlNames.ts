@@ -2,18 +2,26 @@ import { getTableColumns, getTableName, is, Table } from 'drizzle-orm'
 import type { Rule } from 'eslint'
 import * as schema from '../../server/db/schema/index.ts'
 
-const tables = new Map<string, Set<string>>(Object.values(schema).filter(value => is(value, Table)).map(table =>
+const columnsByTable = new Map<string, Set<string>>(Object.values(schema).filter(value => is(value, Table)).map(table =>
   [getTableName(table), new Set(Object.values(getTableColumns(table)).map(column => column.name))]))
-tables.set('applied_scripts', new Set(['name', 'hash'])) // Created by the migrations themselves.
-const anyColumn = new Set([...tables.values()].flatMap(columns => [...columns]))
+columnsByTable.set('applied_scripts', new Set(['name', 'hash'])) // Created by the migrations themselves.
+const allColumns = new Set([...columnsByTable.values()].flatMap(columns => [...columns]))
 
-const withoutTexts = (sql: string) => sql.replace(/'[^']*'|"[^"]*"/g, match => ' '.repeat(match.length))
-const qualified = /\b([a-z]\w*)\.([a-z]\w*)/g
+/** Replaces texts in quotes by spaces, so that all other words keep their position. */
+const blankOutTexts = (sql: string) => sql.replace(/'[^']*'|"[^"]*"/g, match => ' '.repeat(match.length))
+
+const qualifiedName = /\b([a-z]\w*)\.([a-z]\w*)/g
 // Only names with an underscore: "rank" may also be an SQL keyword, but "read_at" must be a column.
-const alone = /(?<![.\w])[a-z][a-z0-9]*_\w+\b(?!\s*[(.])/g
+const unqualifiedName = /(?<![.\w])[a-z][a-z0-9]*_\w+\b(?!\s*[(.])/g
 
-/** Matches aliases that a query defines: "... as name", "(select ...) name", "name as (select ...)". */
-const making = [/\bas (\w+)/g, /\) (\w+)/g, /\b(\w+) as (?:materialized )?\(/g, /\b(\w+) text\b/g]
+/** Matches aliases that a query defines: "... as name", "(select ...) name", "name as (select ...)", "name text". */
+const aliasDefinitions = [/\bas (\w+)/g, /\) (\w+)/g, /\b(\w+) as (?:materialized )?\(/g, /\b(\w+) text\b/g]
+
+interface SqlText {
+  sql: string
+  /** Position in the file. */
+  start: number
+}
 
 /**
  * Reports columns in sql`...` that don't exist. A name after a dot must be a column of that table. A name alone must be
@@ -21,30 +29,36 @@ const making = [/\bas (\w+)/g, /\) (\w+)/g, /\b(\w+) as (?:materialized )?\(/g, 
  */
 export const sqlNames: Rule.RuleModule = {
   create(context) {
-    const texts: { sql: string, start: number }[] = []
+    const texts: SqlText[] = []
     return {
       'TaggedTemplateExpression[tag.name="sql"] TemplateElement'(node: Rule.Node & { value: { raw: string } }) {
-        texts.push({ sql: withoutTexts(node.value.raw), start: (node.range?.[0] ?? 0) + 1 })
+        texts.push({ sql: blankOutTexts(node.value.raw), start: (node.range?.[0] ?? 0) + 1 })
       },
       'Program:exit'() {
-        const made = new Set(texts.flatMap(({ sql }) =>
-          making.flatMap(form => [...sql.matchAll(form)].map(match => match[1]))))
-        const words = new Set(texts.flatMap(({ sql }) => sql.match(/\w+/g) ?? []))
-        const columns = new Set([...tables].flatMap(([table, names]) => words.has(table) ? [...names] : []))
-        const isKnown = (name = '') => columns.has(name) || tables.has(name) || made.has(name)
-        const place = (index: number) => context.sourceCode.getLocFromIndex(index)
-        for (const { sql, start } of texts) {
-          const wrong = [
-            ...[...sql.matchAll(qualified)].filter(([, table = '', name = '']) =>
-              !(tables.get(table) ?? anyColumn).has(name) && (tables.has(table) || !made.has(name))),
-            ...[...sql.matchAll(alone)].filter(([name]) => !isKnown(name)),
-          ]
-          for (const { 0: name, index } of wrong) {
-            const at = start + index
-            context.report({ loc: { start: place(at), end: place(at + name.length) }, message: `The schema has no ${name}.` })
-          }
+        for (const { name, start } of findUnknownNames(texts)) {
+          const { sourceCode } = context
+          const loc = { start: sourceCode.getLocFromIndex(start), end: sourceCode.getLocFromIndex(start + name.length) }
+          context.report({ loc, message: `The schema has no ${name}.` })
         }
       },
     }
   },
+}
+
+function findUnknownNames(texts: SqlText[]): { name: string, start: number }[] {
+  const aliases = new Set(texts.flatMap(({ sql }) =>
+    aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)].map(match => match[1]))))
+  const words = new Set(texts.flatMap(({ sql }) => sql.match(/\w+/g) ?? []))
+  const columnsOfFile = new Set([...columnsByTable].flatMap(([table, columns]) => words.has(table) ? [...columns] : []))
+
+  const isUnknownColumn = (table: string, column: string) => {
+    const tableColumns = columnsByTable.get(table)
+    return tableColumns ? !tableColumns.has(column) : !allColumns.has(column) && !aliases.has(column)
+  }
+  const isUnknownName = (name: string) => !columnsOfFile.has(name) && !columnsByTable.has(name) && !aliases.has(name)
+
+  return texts.flatMap(({ sql, start }) => [
+    ...[...sql.matchAll(qualifiedName)].filter(([, table = '', column = '']) => isUnknownColumn(table, column)),
+    ...[...sql.matchAll(unqualifiedName)].filter(([name]) => isUnknownName(name)),
+  ].map(({ 0: name, index }) => ({ name, start: start + index })))
 }

@@ -7,15 +7,15 @@ export const augusta: DemoReader = {
   about: 'with 5,000 books',
   bio: 'Forty years behind the counter of a second-hand bookshop. I kept the good ones.',
   portrait: true,
-  joined: 200,
-  minutes: 24,
+  joinedDaysAgo: 200,
+  minMinutes: 24,
   breaks: [[150, 143]],
   goals: [100],
   settings: { favouriteGenres: ['classics', 'crime', 'historical'], shelvesVisibility: 'everyone', shelfDisplay: 'spines' },
   tracks: [{
-    pace: 34,
+    pagesPerDay: 34,
     hour: 15,
-    now: { title: 'Le Comte de Monte-Cristo', page: 655 },
+    current: { title: 'Le Comte de Monte-Cristo', page: 655 },
     finished: `
       The Moonstone 5
       Effi Briest 4.5

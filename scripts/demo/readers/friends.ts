@@ -8,16 +8,16 @@ const jonas: DemoReader = {
   about: 'who reads crime on night trains',
   bio: 'Night trains, cold cases, strong tea. If the butler did it I want my money back.',
   portrait: true,
-  joined: 420,
-  minutes: 20,
+  joinedDaysAgo: 420,
+  minMinutes: 20,
   breaks: [[33, 30], [140, 129], [330, 318]],
   goals: [24, 20],
   settings: { favouriteGenres: ['crime', 'thriller'], shelvesVisibility: 'everyone', theme: 'thriller', skin: 'thriller' },
   tracks: [
     {
-      pace: 24,
+      pagesPerDay: 24,
       hour: 22,
-      now: { title: 'Tod in Strandkorb 14', page: 171 },
+      current: { title: 'Tod in Strandkorb 14', page: 171 },
       finished: `
         Moby-Dick 3
         The Thursday Murder Club 4
@@ -44,7 +44,7 @@ const jonas: DemoReader = {
         The Body in the Library 4
         Crime and Punishment 4.5`,
     },
-    { pace: 12, hour: 19, since: 67, finished: 'The Hound of the Baskervilles 5' },
+    { pagesPerDay: 12, hour: 19, endedDaysAgo: 67, finished: 'The Hound of the Baskervilles 5' },
   ],
   tbr: ['Dracula', 'The Secret History', 'Rebecca', 'The Gardener of Deimos', 'Der Vorleser', 'Salt, Antler, Crown'],
   imported: `
@@ -88,16 +88,16 @@ const ines: DemoReader = {
   bio: 'Porto. Poemas ao pequeno-almoço, romances à noite.',
   instagram: 'ines.a.ler',
   portrait: true,
-  joined: 425,
-  minutes: 22,
+  joinedDaysAgo: 425,
+  minMinutes: 22,
   breaks: [[90, 85], [260, 250], [500, 489]],
   goals: [26, 20],
   settings: { locale: 'pt', favouriteGenres: ['poetry', 'literary', 'romance'], shelvesVisibility: 'everyone', progressVisibility: 'everyone' },
   tracks: [
     {
-      pace: 20,
+      pagesPerDay: 20,
       hour: 20.5,
-      now: { title: 'Livro do Desassossego', page: 122 },
+      current: { title: 'Livro do Desassossego', page: 122 },
       finished: `
         Persuasion 5
         Ensaio sobre a Cegueira 4.5
@@ -124,8 +124,8 @@ const ines: DemoReader = {
         Os Lusíadas 4
         Azul… 3.5`,
     },
-    { pace: 12, hour: 17, now: { title: 'The Enchanted April', page: 131, days: 9 } },
-    { pace: 12, hour: 17, since: 31, finished: 'A Room with a View 4' },
+    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', page: 131, days: 9 } },
+    { pagesPerDay: 12, hour: 17, endedDaysAgo: 31, finished: 'A Room with a View 4' },
   ],
   tbr: ['Mrs Dalloway', 'El reino bajo la sal', 'Macunaíma', 'Beloved', 'Un citron pour Odette', 'Salt, Antler, Crown', 'Effi Briest'],
   imported: `
@@ -168,16 +168,16 @@ const sophie: DemoReader = {
   name: 'Sophie Marchand',
   about: 'who borrows books and forgets it',
   bio: 'Lyon. I borrow books and return them with tea stains.',
-  joined: 420,
-  minutes: 20,
+  joinedDaysAgo: 420,
+  minMinutes: 20,
   breaks: [[21, 20], [118, 108], [400, 390]],
   goals: [22, 20],
   settings: { favouriteGenres: ['romance', 'feelgood', 'classics'], shelvesVisibility: 'friends' },
   tracks: [
     {
-      pace: 19,
+      pagesPerDay: 19,
       hour: 21.3,
-      now: { title: 'The Guernsey Literary and Potato Peel Pie Society', page: 88 },
+      current: { title: 'The Guernsey Literary and Potato Peel Pie Society', page: 88 },
       finished: `
         Emma 4
         Un citron pour Odette 4.5
@@ -200,8 +200,8 @@ const sophie: DemoReader = {
         Anne of Green Gables 5
         Eleanor Oliphant Is Completely Fine 4`,
     },
-    { pace: 16, hour: 19, now: { title: 'Jane Eyre', page: 262, days: 13 } },
-    { pace: 11, hour: 17, since: 29, finished: 'A Room with a View 5' },
+    { pagesPerDay: 16, hour: 19, current: { title: 'Jane Eyre', page: 262, days: 13 } },
+    { pagesPerDay: 11, hour: 17, endedDaysAgo: 29, finished: 'A Room with a View 5' },
   ],
   tbr: ['The Age of Innocence', 'Les Misérables', 'Mushroom Lane Post Office', 'Salt, Antler, Crown', 'Wuthering Heights', 'Mrs Dalloway'],
   imported: `
@@ -231,17 +231,17 @@ const tomek: DemoReader = {
   name: 'Tomek Zieliński',
   about: 'who reads of other planets',
   bio: 'Robots, ghosts and the occasional robot ghost. Kraków.',
-  joined: 305,
-  minutes: 21,
+  joinedDaysAgo: 305,
+  minMinutes: 21,
   breaks: [[55, 46], [210, 201]],
   goals: [20],
   settings: { locale: 'pl', favouriteGenres: ['scifi', 'horror', 'fantasy'], shelvesVisibility: 'everyone', theme: 'scifi', skin: 'scifi' },
   tracks: [
     {
-      pace: 22,
+      pagesPerDay: 22,
       hour: 22,
       format: 'ebook',
-      now: { title: 'Na srebrnym globie', page: 204 },
+      current: { title: 'Na srebrnym globie', page: 204 },
       finished: `
         The Gardener of Deimos 4.5
         Solaris 5
@@ -263,7 +263,7 @@ const tomek: DemoReader = {
         The Martian 4
         The Invisible Man 3.5`,
     },
-    { pace: 10, hour: 19, since: 69, finished: 'The Hound of the Baskervilles 4' },
+    { pagesPerDay: 10, hour: 19, endedDaysAgo: 69, finished: 'The Hound of the Baskervilles 4' },
   ],
   tbr: ['The Lost World', 'Klara and the Sun', 'Mexican Gothic', 'Salt, Antler, Crown', 'Faraon'],
   dnf: { It: 412 },
@@ -292,8 +292,8 @@ const daan: DemoReader = {
   name: 'Daan Visser',
   about: 'who shows his shelf to nobody',
   bio: 'Leest. Vraag niet wat.',
-  joined: 285,
-  minutes: 20,
+  joinedDaysAgo: 285,
+  minMinutes: 20,
   breaks: [[75, 60]],
   goals: [15],
   settings: {
@@ -302,9 +302,9 @@ const daan: DemoReader = {
   },
   tracks: [
     {
-      pace: 18,
+      pagesPerDay: 18,
       hour: 21,
-      now: { title: 'De avond is ongemak', page: 60 },
+      current: { title: 'De avond is ongemak', page: 60 },
       finished: `
         Het smelt 4
         De stille kracht 4.5
@@ -318,8 +318,8 @@ const daan: DemoReader = {
         How Rivers Remember 4
         Buddenbrooks 4.5`,
     },
-    { pace: 12, hour: 17, now: { title: 'The Enchanted April', page: 70, days: 8 } },
-    { pace: 13, hour: 17, since: 33, finished: 'A Room with a View 4.5' },
+    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', page: 70, days: 8 } },
+    { pagesPerDay: 13, hour: 17, endedDaysAgo: 33, finished: 'A Room with a View 4.5' },
   ],
   tbr: ['Eline Vere', 'Com amor, andar de cima', 'Salt, Antler, Crown'],
 }

@@ -9,8 +9,8 @@ export const mara: DemoReader = {
   bio: 'Translator in Utrecht. Reads in seven languages, and still buys books for their covers.',
   instagram: 'mara.leest',
   portrait: true,
-  joined: 1160,
-  minutes: 21,
+  joinedDaysAgo: 1160,
+  minMinutes: 21,
   breaks: [[64, 61], [171, 166], [302, 299], [428, 424], [566, 560], [700, 696], [803, 799], [960, 952], [1101, 1097]],
   goals: [33, 28, 26, 24],
   settings: {
@@ -19,9 +19,9 @@ export const mara: DemoReader = {
   },
   tracks: [
     {
-      pace: 23,
+      pagesPerDay: 23,
       hour: 21,
-      now: { title: 'Wuthering Heights', page: 177, copy: 342, days: 12, today: { pages: 9, minutes: 14 } },
+      current: { title: 'Wuthering Heights', page: 177, pageCount: 342, days: 12, thisMorning: { pages: 9, minutes: 14 } },
       finished: `
         Persuasion 4
         The Turn of the Screw 4.5
@@ -121,11 +121,11 @@ export const mara: DemoReader = {
         Nussknacker und Mausekönig 4`,
     },
     {
-      pace: 15,
+      pagesPerDay: 15,
       hour: 8,
       format: 'audio',
-      rest: 34,
-      now: { title: 'Great Expectations', page: 212 },
+      daysBetweenBooks: 34,
+      current: { title: 'Great Expectations', page: 212 },
       finished: `
         A Christmas Carol 5
         The Wednesday Cake Rebellion 4
@@ -138,10 +138,10 @@ export const mara: DemoReader = {
         The Lost World 3.5`,
     },
     // With friends: see the talk.
-    { pace: 13, hour: 19, now: { title: 'Jane Eyre', page: 216, days: 13 } },
-    { pace: 11, hour: 17, now: { title: 'The Enchanted April', page: 98, days: 8 } },
-    { pace: 11, hour: 19, since: 66, finished: 'The Hound of the Baskervilles 4.5' },
-    { pace: 10, hour: 17, since: 30, finished: 'A Room with a View 4.5' },
+    { pagesPerDay: 13, hour: 19, current: { title: 'Jane Eyre', page: 216, days: 13 } },
+    { pagesPerDay: 11, hour: 17, current: { title: 'The Enchanted April', page: 98, days: 8 } },
+    { pagesPerDay: 11, hour: 19, endedDaysAgo: 66, finished: 'The Hound of the Baskervilles 4.5' },
+    { pagesPerDay: 10, hour: 17, endedDaysAgo: 30, finished: 'A Room with a View 4.5' },
   ],
   tbr: [
     'Os Maias', 'Tod in Strandkorb 14', 'The Age of Innocence', 'Effi Briest', 'Kokoro', 'Salt, Antler, Crown',
