@@ -10,13 +10,13 @@ const fileArgument = readFileArgument('Usage: npm run backup [-- FILE]')
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
   const file = fileArgument ?? `ruvo-${new Date().toISOString().slice(0, 10)}.backup`
   // An earlier backup with the same name is replaced only when the new one is complete.
-  const unfinished = `${file}.unfinished`
+  const unfinishedFile = `${file}.unfinished`
   const database = await openDatabase({ url: databaseUrl, folder: join(dataDir, 'db') })
   try {
-    await writeDump(database, unfinished)
-    await rename(unfinished, file).catch(error => { throw new DumpFileError(file, error) })
+    await writeDump(database, unfinishedFile)
+    await rename(unfinishedFile, file).catch(error => { throw new DumpFileError(file, error) })
   } finally {
-    await rm(unfinished, { force: true }).catch(() => {}) // This mustn't hide an earlier error.
+    await rm(unfinishedFile, { force: true }).catch(() => {}) // This mustn't hide an earlier error.
     await database.close()
   }
   console.log(`Saved all data to ${file}. Keep this file private, since it isn't encrypted.`)

@@ -8,10 +8,11 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 /** Installs the packages of the lock file if any are missing. */
 export function ensurePackages() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19)) {
+  const isTooOld = major < 20 || (major === 20 && minor < 19)
+  if (isTooOld) {
     fail(`Ruvo needs Node.js 20.19 or newer. This is ${process.versions.node}.`)
   }
-  if (packagesMatch()) return
+  if (arePackagesInstalled()) return
 
   console.log('Installing packages (the first time only)...')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
@@ -25,17 +26,20 @@ export function ensurePackages() {
 }
 
 /** Compares npm's list of installed packages with the lock file, which also has packages for other systems. */
-function packagesMatch() {
+function arePackagesInstalled() {
   const installedList = `${root}node_modules/.package-lock.json`
   if (!existsSync(installedList)) return false
-  const installed = packagesIn(installedList)
-  return Object.entries(packagesIn(`${root}package-lock.json`)).every(([path, { version, optional }]) =>
-    path === '' || (installed[path] ? installed[path].version === version : optional))
+  const installedPackages = readPackages(installedList)
+  const { '': _project, ...requiredPackages } = readPackages(`${root}package-lock.json`)
+  return Object.entries(requiredPackages).every(([path, { version, optional }]) => {
+    const installed = installedPackages[path]
+    return installed ? installed.version === version : optional
+  })
 }
 
-const packagesIn = file => JSON.parse(readFileSync(file, 'utf8')).packages
+const readPackages = file => JSON.parse(readFileSync(file, 'utf8')).packages
 
-export function fail(line) {
-  console.error(line)
+export function fail(message) {
+  console.error(message)
   process.exit(1)
 }

@@ -45,15 +45,15 @@ try {
 }
 
 async function takePicture(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
-  const studio = await openBrowserContext(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
+  const context = await openBrowserContext(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
     viewport,
     deviceScaleFactor: 2,
     reducedMotion: 'no-preference',
   })
-  await studio.clock.setFixedTime(new Date().setHours(20, 30, 0, 0))
+  await context.clock.setFixedTime(new Date().setHours(20, 30, 0, 0))
   // Any shorter period has too few books for whole shelves when it has just begun.
-  await studio.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
-  const page = await studio.newPage()
+  await context.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
+  const page = await context.newPage()
   await page.goto(path)
   await waitUntilIdle(page)
   // The first visit shows new badges, the second one doesn't.
@@ -64,12 +64,12 @@ async function takePicture(browser: Browser, address: string, { name, path, view
   await prepare?.(page)
 
   const [width, height] = [viewport.width * 2, viewport.height * 2]
-  const rounded = Buffer.from(`<svg><rect width="${width}" height="${height}" rx="40"/></svg>`)
+  const roundedCorners = Buffer.from(`<svg><rect width="${width}" height="${height}" rx="40"/></svg>`)
   await sharp(await page.screenshot())
-    .composite([{ input: rounded, blend: 'dest-in' }])
+    .composite([{ input: roundedCorners, blend: 'dest-in' }])
     .webp({ quality: 84 })
     .toFile(`docs/${name}.webp`)
-  await studio.close()
+  await context.close()
 }
 
 /** Waits until every image is loaded and has faded in, and throws if one is broken. */
@@ -91,10 +91,10 @@ async function keepSnowOffGreeting(page: Page) {
       animation.currentTime = 0
     })`)
 
-  const greeting = await Promise.all((await page.locator('.greeting > *').all()).map(boxOf))
+  const greetingBoxes = await Promise.all((await page.locator('.greeting > *').all()).map(boxOf))
   for (const flake of await page.locator('.particle > svg').all()) {
-    const box = await boxOf(flake)
-    if (!greeting.some(part => areClose(box, part))) continue
+    const flakeBox = await boxOf(flake)
+    if (!greetingBoxes.some(box => areClose(flakeBox, box))) continue
     await flake.evaluate((element: { style: { visibility: string } }) => { element.style.visibility = 'hidden' })
   }
 }
@@ -107,9 +107,10 @@ async function boxOf(element: Locator): Promise<Box> {
   return box
 }
 
-/** Whether less than 16 pixels are between two boxes. */
+const minGap = 16
+
 function areClose(one: Box, other: Box): boolean {
   const gapX = Math.max(one.x - other.x - other.width, other.x - one.x - one.width)
   const gapY = Math.max(one.y - other.y - other.height, other.y - one.y - one.height)
-  return Math.max(gapX, gapY) < 16
+  return Math.max(gapX, gapY) < minGap
 }

@@ -14,29 +14,29 @@ if (!existsSync(file)) exitWithError(`The file ${file} doesn't exist.`)
 if (!await isDump(file)) exitWithError(`${file} isn't a complete backup of Ruvo.`)
 
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
-  const earlier = databaseUrl ? await restoreInto({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
+  const earlierFolder = databaseUrl ? await restoreInto({ url: databaseUrl }) : await replaceFolder(join(dataDir, 'db'))
   console.log(`Restored the data from ${file}.`)
-  if (earlier) console.log(`Your earlier data is in ${earlier}. Delete it when you no longer need it.`)
+  if (earlierFolder) console.log(`Your earlier data is in ${earlierFolder}. Delete it when you no longer need it.`)
 })
 
 /** Replaces the database folder once the restored one is complete. Returns the new path of the earlier one. */
-async function replace(folder: string) {
-  const unfinished = `${folder}-restoring`
-  const clear = (left: string) => rmSync(left, { recursive: true, force: true })
-  clear(unfinished)
+async function replaceFolder(folder: string) {
+  const unfinishedFolder = `${folder}-restoring`
+  const deleteFolder = (path: string) => rmSync(path, { recursive: true, force: true })
+  deleteFolder(unfinishedFolder)
   // Clean up after an interruption or a full disk, too.
-  process.once('exit', () => clear(unfinished))
-  await restoreInto({ folder: unfinished })
-  clear(restoredFolder(folder))
-  await rename(unfinished, restoredFolder(folder))
+  process.once('exit', () => deleteFolder(unfinishedFolder))
+  await restoreInto({ folder: unfinishedFolder })
+  deleteFolder(restoredFolder(folder))
+  await rename(unfinishedFolder, restoredFolder(folder))
   return swapInRestoredFolder(folder)
 }
 
-async function restoreInto(place: DatabaseLocation) {
-  const database = await openDatabase(place)
+async function restoreInto(location: DatabaseLocation) {
+  const database = await openDatabase(location)
   try {
     await readDump(database, file)
-    await vacuumTables({ db: database.db, config: { databaseUrl: place.url } })
+    await vacuumTables({ db: database.db, config: { databaseUrl: location.url } })
   } finally {
     await database.close()
   }

@@ -3,18 +3,18 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
-import { contactSheet } from './support/contactSheet.ts'
+import { saveContactSheet } from './support/contactSheet.ts'
 import { startDevelopment } from './support/development.ts'
 import { openBrowserContext, takeScreenshots, type PageScreenshots } from './support/screenshots.ts'
 import { createTemporaryData } from './support/temporaryData.ts'
 
-const usage = `npm run shots -- /welcome /kit [options]
-  --as <name>       signed in as a demo reader (demo, newcomer, collector); else as a guest
+const usage = `Usage: npm run shots -- /welcome /kit [options]
+  --as <name>       sign in as a demo reader (demo, newcomer, collector); by default, pages are opened as a guest
   --lang <code>     en, nl, de, fr, es, pt or pl
   --theme <name>    one of the ten themes
   --width <pixels>  only this width; may be given more than once
-  --full            the whole length of the page
-  --url <address>   of a Ruvo that runs already, such as that of npm run dev`
+  --full            include the part of the page that needs scrolling
+  --url <address>   use a Ruvo that runs already, such as that of npm run dev`
 
 const { values: options, positionals: paths } = parseArgs({
   allowPositionals: true,
@@ -34,7 +34,7 @@ if (options.help || paths.length === 0) {
 }
 
 /** Browsers allow six connections to a server, and some pages keep one of them open for live events. */
-const atOnce = 3
+const parallelPages = 3
 
 const folder = join('shots', folderName())
 await rm(folder, { recursive: true, force: true })
@@ -46,28 +46,31 @@ const [browser, ruvo] = await Promise.all([
   data && startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
 ])
 try {
-  await takeAll(browser, ruvo?.address ?? options.url ?? '')
+  await takeAllScreenshots(browser, ruvo?.address ?? options.url ?? '')
 } finally {
   await Promise.all([browser.close(), ruvo?.stop()])
   await (await data)?.discard()
 }
 
-async function takeAll(browser: Browser, address: string) {
+/** Takes screenshots in each width, and prints the path of their contact sheet with the errors of the pages. */
+async function takeAllScreenshots(browser: Browser, address: string) {
   await Promise.all(options.width.map(async width => {
-    const studio = await openBrowserContext(browser, address, Number(width), options)
-    const photographs: PageScreenshots[] = []
-    for (let start = 0; start < paths.length; start += atOnce) {
-      photographs.push(...await Promise.all(paths.slice(start, start + atOnce)
-        .map(path => takeScreenshots(studio, path, options, folder))))
+    const context = await openBrowserContext(browser, address, Number(width), options)
+    const screenshots: PageScreenshots[] = []
+    for (let start = 0; start < paths.length; start += parallelPages) {
+      const nextPaths = paths.slice(start, start + parallelPages)
+      screenshots.push(...await Promise.all(nextPaths.map(path => takeScreenshots(context, path, options, folder))))
     }
-    const sheet = await contactSheet(browser, photographs, { width: Number(width), folder })
-    const complaints = photographs.flatMap(({ path, complaints }) => complaints.map(text => `  ${path}: ${text}`))
-    console.log([sheet, ...complaints].join('\n'))
+    const sheetFile = await saveContactSheet(browser, screenshots, { width: Number(width), folder })
+    const errors = screenshots.flatMap(({ path, errors }) => errors.map(error => `  ${path}: ${error}`))
+    console.log([sheetFile, ...errors].join('\n'))
   }))
 }
 
 /** Names the folder after the pages and options, so that screenshots of other pages aren't replaced. */
 function folderName(): string {
-  const parts = [...paths, options.as, options.lang === 'en' ? '' : options.lang, options.theme === 'basis' ? '' : options.theme]
-  return parts.filter(Boolean).join(' ').replace(/[^\w-]+/g, '-').replace(/^-/, '').slice(0, 80)
+  const lang = options.lang === 'en' ? '' : options.lang
+  const theme = options.theme === 'basis' ? '' : options.theme
+  const name = [...paths, options.as, lang, theme].filter(Boolean).join(' ')
+  return name.replace(/[^\w-]+/g, '-').replace(/^-/, '').slice(0, 80)
 }

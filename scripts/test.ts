@@ -9,24 +9,24 @@ import { join } from 'node:path'
 
 const [part, ...args] = process.argv.slice(2)
 
-const reports = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
-const running = new Set<ChildProcess>()
+const reportFolder = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
+const runningTools = new Set<ChildProcess>()
 process.once('exit', () => {
-  running.forEach(endGroup)
-  rmSync(reports, { recursive: true, force: true })
+  runningTools.forEach(killProcessGroup)
+  rmSync(reportFolder, { recursive: true, force: true })
 })
 
-let passed = 0
-let failed = 0
+let passedCount = 0
+let failedCount = 0
 
 const lint = () => check('Lint', 'eslint', '--cache', '--cache-location', 'node_modules/.cache/eslint', ...args)
 const typecheck = () => Promise.all([
-  types('client', 'vue-tsc', 'client'),
-  types('server', 'tsc', '.'),
-  types('end-to-end tests', 'tsc', 'tests'),
+  checkTypes('client', 'vue-tsc', 'client'),
+  checkTypes('server', 'tsc', '.'),
+  checkTypes('end-to-end tests', 'tsc', 'tests'),
 ])
-const unit = () => tests('Unit tests', '!e2e')
-const e2e = () => tests('End-to-end tests', 'e2e')
+const unit = () => runTests('Unit tests', '!e2e')
+const e2e = () => runTests('End-to-end tests', 'e2e')
 
 switch (part) {
   case 'lint': await lint(); break
@@ -42,44 +42,44 @@ switch (part) {
     process.exit(1)
 }
 
-if (passed || failed) console.log(`\n${passed} passed, ${failed} failed`)
-process.exit(failed ? 1 : 0)
+if (passedCount || failedCount) console.log(`\n${passedCount} passed, ${failedCount} failed`)
+process.exit(failedCount ? 1 : 0)
 
 /** Runs a check. Only failed checks are counted. */
 async function check(title: string, ...command: string[]) {
-  if (!await run(title, command)) failed++
+  if (!await runTool(title, command)) failedCount++
 }
 
 /** Checks types incrementally. */
-function types(part: string, compiler: string, project: string) {
-  const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${part}.tsbuildinfo`]
-  return check(`Types of the ${part}`, compiler, '--noEmit', '-p', project, ...memory)
+function checkTypes(part: string, compiler: string, project: string) {
+  const cacheOptions = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${part}.tsbuildinfo`]
+  return check(`Types of the ${part}`, compiler, '--noEmit', '-p', project, ...cacheOptions)
 }
 
-async function tests(title: string, project: string) {
-  let report = await runTests(title, project, args)
-  const lost = report.testResults.filter(({ status }) => status === 'failed')
-  if (project === 'e2e' && lost.length) {
-    // Parallel tests can overload the machine until a browser times out, so run the failed ones again.
-    passed += report.numPassedTests - lost.flatMap(({ assertionResults }) => assertionResults)
-      .filter(({ status }) => status === 'passed').length
-    report = await runTests(`${title}, those that failed once more`, project, lost.map(({ name }) => name))
+/** Runs tests. Failed end-to-end tests run again, since parallel ones can overload the machine until they time out. */
+async function runTests(title: string, project: string) {
+  let report = await runVitest(title, project, args)
+  const failedFiles = report.testResults.filter(({ status }) => status === 'failed')
+  if (project === 'e2e' && failedFiles.length) {
+    const testsToRepeat = failedFiles.flatMap(({ assertionResults }) => assertionResults)
+    passedCount += report.numPassedTests - testsToRepeat.filter(({ status }) => status === 'passed').length
+    report = await runVitest(`${title}, the failed files again`, project, failedFiles.map(({ name }) => name))
   }
-  passed += report.numPassedTests
-  failed += report.numFailedTests
+  passedCount += report.numPassedTests
+  failedCount += report.numFailedTests
 }
 
-async function runTests(title: string, project: string, only: string[]): Promise<Report> {
-  const file = join(reports, `${project}.json`)
-  await rm(file, { force: true })
-  const sound = await run(title, [
-    'vitest', 'run', ...only, '--project', project, '--silent=passed-only',
-    '--reporter=default', '--reporter=json', `--outputFile.json=${file}`,
+async function runVitest(title: string, project: string, files: string[]): Promise<Report> {
+  const reportFile = join(reportFolder, `${project}.json`)
+  await rm(reportFile, { force: true })
+  const succeeded = await runTool(title, [
+    'vitest', 'run', ...files, '--project', project, '--silent=passed-only',
+    '--reporter=default', '--reporter=json', `--outputFile.json=${reportFile}`,
   ])
   const { numPassedTests = 0, numFailedTests = 0, testResults = [] }
-    = await readFile(file, 'utf8').then(JSON.parse, () => ({})) as Partial<Report>
+    = await readFile(reportFile, 'utf8').then(JSON.parse, () => ({})) as Partial<Report>
   // A test file that fails to load reports no failed tests, so count at least one.
-  return { numPassedTests, numFailedTests: Math.max(numFailedTests, sound ? 0 : 1), testResults }
+  return { numPassedTests, numFailedTests: Math.max(numFailedTests, succeeded ? 0 : 1), testResults }
 }
 
 interface Report {
@@ -89,24 +89,25 @@ interface Report {
 }
 
 /** Runs a tool, and prints its output only after a failure, so that parallel outputs don't mix. */
-async function run(title: string, [tool = '', ...options]: string[]): Promise<boolean> {
-  const started = performance.now()
+async function runTool(title: string, [tool = '', ...options]: string[]): Promise<boolean> {
+  const startedAt = performance.now()
   const child = spawn(join('node_modules/.bin', tool), options, { stdio: ['ignore', 'pipe', 'pipe'], detached: true })
-  running.add(child)
+  runningTools.add(child)
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', text => { output += text })
-  const code = await new Promise(resolve => { child.once('close', resolve).once('error', resolve) })
-  endGroup(child)
-  running.delete(child)
+  const exitCode = await new Promise(resolve => { child.once('close', resolve).once('error', resolve) })
+  killProcessGroup(child)
+  runningTools.delete(child)
 
-  const sound = code === 0
-  console.log(`${sound ? 'ok    ' : 'FAILED'} ${title} (${((performance.now() - started) / 1000).toFixed(1)} s)`)
-  if (!sound) console.log(output)
-  return sound
+  const succeeded = exitCode === 0
+  const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
+  console.log(`${succeeded ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`)
+  if (!succeeded) console.log(output)
+  return succeeded
 }
 
 /** Ends processes that a tool has left running. */
-function endGroup({ pid }: ChildProcess) {
+function killProcessGroup({ pid }: ChildProcess) {
   try {
     if (pid) process.kill(-pid, 'SIGKILL')
   } catch {

@@ -129,19 +129,13 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
     lastReadAt,
     updatedAt: lastReadAt,
   })
-  await tx.insert(readingLog).values(sessions.map(session => ({
-    userId: book.userId,
-    userBookId: book.id,
-    day: session.day,
-    at: session.startedAt,
-    seconds: session.seconds,
-    startPage: session.startPage,
-    savedPage: session.endPage,
-    timed: session.timed,
-    hour: session.timed ? session.startedAt.getHours() : null,
-    placedAt: endOf(session),
-    createdAt: endOf(session),
-  })))
+  await tx.insert(readingLog).values(sessions.map(session => {
+    const { day, startedAt, seconds, startPage, endPage, timed } = session
+    return {
+      userId: book.userId, userBookId: book.id, day, at: startedAt, seconds, startPage, savedPage: endPage, timed,
+      hour: timed ? startedAt.getHours() : null, placedAt: endOf(session), createdAt: endOf(session),
+    }
+  }))
 }
 
 const isFinished = ({ finished }: Reading) => finished

@@ -2,24 +2,24 @@ import { execFileSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+const programNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
 /** Returns the path of Chromium from the setting CHROMIUM or the PATH. On Debian, root installs it if it is missing. */
 export function findChromium(): string {
-  const found = process.env.CHROMIUM || onPath()
-  if (found) return found
+  const existing = process.env.CHROMIUM || findOnPath()
+  if (existing) return existing
   installFromDebian()
-  const installed = onPath()
+  const installed = findOnPath()
   if (installed) return installed
   throw new Error('Chromium is missing. Install it, or set CHROMIUM to its path.')
 }
 
 /** Returns the headless shell of Chromium if it is installed. It has no camera, but opens pages four times as fast. */
-export const findHeadlessChromium = () => process.env.CHROMIUM || onPath(['chromium-headless-shell']) || findChromium()
+export const findHeadlessChromium = () => process.env.CHROMIUM || findOnPath(['chromium-headless-shell']) || findChromium()
 
-function onPath(programs = names): string | undefined {
+function findOnPath(names = programNames): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter)
-  return programs.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
+  return names.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
 }
 
 function isProgram(file: string): boolean {
@@ -43,6 +43,6 @@ function installFromDebian() {
   try {
     aptGet('install', '-qy', '--no-install-recommends', 'chromium-headless-shell')
   } catch {
-    // Not every Debian has it.
+    // Not every Debian has this package, and findHeadlessChromium() also accepts the normal one.
   }
 }

@@ -9,20 +9,20 @@ export function readFileArgument(usage: string): string | undefined {
     console.log(usage)
     process.exit(0)
   }
-  const option = args.find(word => word.startsWith('-'))
-  if (option) exitWithError(`Unknown option ${option}. ${usage}`)
+  const unknownOption = args.find(argument => argument.startsWith('-'))
+  if (unknownOption) exitWithError(`Unknown option ${unknownOption}. ${usage}`)
   return args[0]
 }
 
 /** Runs a command that needs Ruvo's data for itself. Errors are printed on one line. */
-export async function runDataCommand(work: (config: Config) => Promise<void>) {
+export async function runDataCommand(command: (config: Config) => Promise<void>) {
   let config: Config | undefined
   try {
     config = readConfig(process.env)
     if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
       exitWithError(`Ruvo is running on the folder ${config.dataDir}. Stop it first.`)
     }
-    await work(config)
+    await command(config)
   } catch (error) {
     exitWithError(await explainStartError(error, config))
   }

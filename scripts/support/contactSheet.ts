@@ -9,14 +9,16 @@ interface SheetOptions {
 }
 
 /** Combines the screenshots of one width into one picture, each page in light and dark. */
-export async function contactSheet(browser: Browser, photographs: PageScreenshots[], { width, folder }: SheetOptions) {
-  const figures = await Promise.all(photographs.map(async ({ path, files }) => {
-    const pictures = await Promise.all(files.map(async file =>
+export async function saveContactSheet(
+  browser: Browser, screenshots: PageScreenshots[], { width, folder }: SheetOptions,
+): Promise<string> {
+  const figures = await Promise.all(screenshots.map(async ({ path, files }) => {
+    const images = await Promise.all(files.map(async file =>
       `<img width="${width}" src="data:image/png;base64,${await readFile(file, 'base64')}">`))
-    return `<figure><figcaption>${path}</figcaption>${pictures.join('')}</figure>`
+    return `<figure><figcaption>${path}</figcaption>${images.join('')}</figure>`
   }))
-  const perRow = width < 700 ? 2 : 1
-  const page = await browser.newPage({ viewport: { width: perRow * (2 * width + 32), height: 100 } })
+  const pagesPerRow = width < 700 ? 2 : 1
+  const page = await browser.newPage({ viewport: { width: pagesPerRow * (2 * width + 32), height: 100 } })
   await page.setContent(`<style>
     body { display: flex; flex-wrap: wrap; margin: 0; background: #888; font: 600 16px/32px system-ui }
     figure { margin: 0 8px 16px }

@@ -4,38 +4,39 @@ import { join } from 'node:path'
 import { localToday, makeDemo } from '../demo/index.ts'
 import { databaseVersion, hashFolder } from './version.ts'
 
-const home = 'data-demo'
+const demoFolder = 'data-demo'
 
 /** Returns the folder with today's original demo data. Copy it, since no server may change it. */
 export function demoTemplateFolder(): Promise<string> {
-  return todays('fresh', async folder => {
+  return createOncePerDay('fresh', async folder => {
     // Starting with an empty database saves half the time.
-    const empty = await emptyDatabaseFolder()
-    if (existsSync(empty)) await cp(empty, folder, { recursive: true })
+    const emptyDatabase = await emptyDatabaseFolder()
+    if (existsSync(emptyDatabase)) await cp(emptyDatabase, folder, { recursive: true })
     await makeDemo(folder)
   })
 }
 
 /** Returns the folder of `npm run demo`. Changes are kept until the next day, when the demo data is created again. */
 export function playgroundDemoFolder(): Promise<string> {
-  return todays('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
+  return createOncePerDay('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
 }
 
 /** Folder in which the first run for guests saves its empty database for later runs. */
 export const emptyDatabaseFolder = async () =>
   join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 
-async function todays(name: string, make: (folder: string) => Promise<void>): Promise<string> {
+/** Returns today's folder with this name. If there is none yet, creates it and deletes those of earlier days. */
+async function createOncePerDay(name: string, create: (folder: string) => Promise<void>): Promise<string> {
   const versions = await Promise.all([databaseVersion(), hashFolder('scripts/demo'), hashFolder('art/covers', '.jpg')])
-  const folder = join(home, [name, localToday(), ...versions].join('-'))
+  const folder = join(demoFolder, [name, localToday(), ...versions].join('-'))
   if (existsSync(folder)) return folder
 
-  await mkdir(home, { recursive: true })
-  const unfinished = await mkdtemp(join(home, 'making-'))
-  await make(unfinished)
+  await mkdir(demoFolder, { recursive: true })
+  const unfinishedFolder = await mkdtemp(join(demoFolder, 'making-'))
+  await create(unfinishedFolder)
   // Another process may have created it meanwhile.
-  await rename(unfinished, folder).catch(() => rm(unfinished, { recursive: true, force: true }))
-  const older = (await readdir(home)).filter(each => each.startsWith(`${name}-`) && !folder.endsWith(each))
-  for (const each of older) await rm(join(home, each), { recursive: true, force: true })
+  await rename(unfinishedFolder, folder).catch(() => rm(unfinishedFolder, { recursive: true, force: true }))
+  const olderFolders = (await readdir(demoFolder)).filter(other => other.startsWith(`${name}-`) && !folder.endsWith(other))
+  for (const older of olderFolders) await rm(join(demoFolder, older), { recursive: true, force: true })
   return folder
 }

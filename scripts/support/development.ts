@@ -14,7 +14,7 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
   port ??= await freePort()
   const address = `http://127.0.0.1:${port}`
 
-  const server = restartable(async () => startServer({
+  const server = restartableServer(async () => startServer({
     command: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
@@ -28,7 +28,7 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
   const client = await createServer({
     configFile: 'vite.config.ts',
     logLevel: 'warn',
-    plugins: watch ? [serverSources(tryToStart)] : [],
+    plugins: watch ? [watchServerSources(tryToStart)] : [],
     server: {
       host: '127.0.0.1',
       port,
@@ -42,34 +42,36 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
   return { address, stop: async () => { await Promise.all([client.close(), server.stop()]) } }
 }
 
-/** Calls `changed` when a source of the server changes. As a plugin, it still works after Vite has restarted. */
-function serverSources(changed: () => void): Plugin {
+/** Calls `onChange` when a source of the server changes. As a plugin, it still works after Vite has restarted. */
+function watchServerSources(onChange: () => void): Plugin {
   return {
     name: 'ruvo:server-sources',
     configureServer({ watcher }) {
       watcher.add(['server', 'contract'])
       watcher.on('all', (_event, file) => {
-        if (/(server|contract)\/.+\.(ts|sql|json)$/.test(file) && !file.endsWith('.test.ts')) changed()
+        const isSource = /(server|contract)\/.+\.(ts|sql|json)$/.test(file) && !file.endsWith('.test.ts')
+        if (isSource) onChange()
       })
     },
   }
 }
 
-function restartable(start: () => Promise<RunningServer>) {
-  let running: Promise<RunningServer | undefined> = Promise.resolve(undefined)
-  let starts = 0
-  const current = () => running.catch(() => undefined)
+function restartableServer(startServer: () => Promise<RunningServer>) {
+  let latestStart: Promise<RunningServer | undefined> = Promise.resolve(undefined)
+  let latestStartId = 0
+  const runningServer = () => latestStart.catch(() => undefined)
   return {
     /** Starts the server, and stops the running one first. */
     start() {
-      const turn = ++starts
-      running = current().then(async server => {
-        if (turn < starts) return server // A later change will restart it anyway.
+      const startId = ++latestStartId
+      latestStart = runningServer().then(async server => {
+        const willRestartAgain = startId < latestStartId
+        if (willRestartAgain) return server
         await server?.stop()
-        return start()
+        return startServer()
       })
-      return running
+      return latestStart
     },
-    stop: async () => (await current())?.stop(),
+    stop: async () => (await runningServer())?.stop(),
   }
 }

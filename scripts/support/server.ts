@@ -40,7 +40,7 @@ export async function startServer({ command, dataDir, port, settings, print }: S
   const kill = () => server.kill('SIGKILL')
   process.once('exit', kill)
 
-  while (!await answers(address)) {
+  while (!await isResponding(address)) {
     if (server.exitCode !== null) throw new Error(`The server did not start.\n${output}`)
     await wait(50)
   }
@@ -57,7 +57,7 @@ export async function startServer({ command, dataDir, port, settings, print }: S
   }
 }
 
-const answers = (address: string) => fetch(`${address}/api/version`).then(answer => answer.ok, () => false)
+const isResponding = (address: string) => fetch(`${address}/api/version`).then(response => response.ok, () => false)
 
 export async function freePort(): Promise<number> {
   const probe = createServer().listen(0, '127.0.0.1')

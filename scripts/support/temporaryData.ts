@@ -12,22 +12,23 @@ interface PreparedData {
 
 /** Creates a temporary data folder as a copy, since creating a database takes seconds. */
 export async function createTemporaryData({ demo }: { demo: boolean }): Promise<PreparedData> {
-  const model = await (demo ? demoTemplateFolder() : emptyDatabaseFolder())
+  const template = await (demo ? demoTemplateFolder() : emptyDatabaseFolder())
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-data-'))
-  if (existsSync(model)) await cp(model, folder, { recursive: true })
+  if (existsSync(template)) await cp(template, folder, { recursive: true })
   return {
     folder,
     async discard() {
-      if (!existsSync(model)) await keepAsModel(folder, model)
+      if (!existsSync(template)) await saveAsTemplate(folder, template)
       await rm(folder, { recursive: true, force: true })
     },
   }
 }
 
 /** Saves the database of the first run as a template for later runs, and deletes older templates. */
-async function keepAsModel(folder: string, model: string) {
-  const older = (await readdir('shots')).filter(name => name.startsWith('.data-'))
-  await cp(folder, `${model}-${process.pid}`, { recursive: true })
-  await rename(`${model}-${process.pid}`, model)
-  for (const name of older) await rm(join('shots', name), { recursive: true, force: true })
+async function saveAsTemplate(folder: string, template: string) {
+  const olderTemplates = (await readdir('shots')).filter(name => name.startsWith('.data-'))
+  const unfinishedFolder = `${template}-${process.pid}`
+  await cp(folder, unfinishedFolder, { recursive: true })
+  await rename(unfinishedFolder, template)
+  for (const name of olderTemplates) await rm(join('shots', name), { recursive: true, force: true })
 }
