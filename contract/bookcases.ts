@@ -36,17 +36,17 @@ interface SkinRecord {
 }
 const records: Record<SkinId, SkinRecord> = table
 
-function perSkin<T>(value: (record: SkinRecord) => T) {
-  return Object.fromEntries(skinIds.map(skin => [skin, value(records[skin])])) as Readonly<Record<SkinId, T>>
+function mapSkins<T>(convert: (record: SkinRecord) => T) {
+  return Object.fromEntries(skinIds.map(skin => [skin, convert(records[skin])])) as Readonly<Record<SkinId, T>>
 }
 
-export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
+export const bookcaseSkins = mapSkins<SkinGeometry>(({ alt, shelves }) => ({
   alt,
   slots: shelves.flatMap(({ y, h, slots, hidden = [] }) =>
-    slots.map(([x = 0, w = 0], place) => ({ x, y, w, h, ...(hidden.includes(place) && { hidden: true as const }) })),
+    slots.map(([x = 0, w = 0], index) => ({ x, y, w, h, ...(hidden.includes(index) && { hidden: true as const }) })),
   ),
   plates: shelves.map(({ plate: [x = 0, y = 0, w = 0, h = 0] }) => ({ x, y, w, h })),
 }))
 
 /** Background colours while the pictures load. */
-export const skinPlaceholderColors = perSkin(record => record.placeholder)
+export const skinPlaceholderColors = mapSkins(record => record.placeholder)

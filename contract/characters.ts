@@ -7,11 +7,11 @@ export const charactersOf = (text: string): string[] => Array.from(segmenter.seg
 export const initialOf = (name: string): string => charactersOf(name.trim())[0]?.toUpperCase() ?? '?'
 
 /** Shortens a text to a number of UTF-16 units, which the server's limits count, without cutting a character in two. */
-export function truncateText(text: string, most: number): string {
-  let cut = ''
+export function truncateText(text: string, maxLength: number): string {
+  let truncated = ''
   for (const character of charactersOf(text)) {
-    if (cut.length + character.length > most) break
-    cut += character
+    if (truncated.length + character.length > maxLength) break
+    truncated += character
   }
-  return cut
+  return truncated
 }

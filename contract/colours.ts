@@ -31,14 +31,19 @@ export interface Hsl {
 }
 
 export function hexToHsl(colour: Colour): Hsl {
-  const [r, g, b] = hexToRgb(colour).map(channel => channel / 255) as Rgb
-  const max = Math.max(r, g, b)
-  const min = Math.min(r, g, b)
-  const d = max - min
-  const l = (max + min) / 2
-  if (d < 1e-9) return { h: 0, s: 0, l }
-  const sixth = max === r ? (g - b) / d + 6 : max === g ? (b - r) / d + 2 : (r - g) / d + 4
-  return { h: sixth * 60 % 360, s: d / (1 - Math.abs(2 * l - 1)), l }
+  const [red, green, blue] = hexToRgb(colour).map(channel => channel / 255) as Rgb
+  const max = Math.max(red, green, blue)
+  const min = Math.min(red, green, blue)
+  const range = max - min
+  const lightness = (max + min) / 2
+  const isGrey = range < 1e-9
+  if (isGrey) return { h: 0, s: 0, l: lightness }
+
+  const saturation = range / (1 - Math.abs(2 * lightness - 1))
+  let hue = (red - green) / range + 4 // In sixths of the colour wheel.
+  if (max === red) hue = (green - blue) / range + 6
+  else if (max === green) hue = (blue - red) / range + 2
+  return { h: hue * 60 % 360, s: saturation, l: lightness }
 }
 
 /** Colours of generated covers. The hash of the title chooses one. */
@@ -50,65 +55,73 @@ export function generatedCoverColour(title: string): Colour {
   return generatedCoverColours[fnv1a32(title) % generatedCoverColours.length] ?? generatedCoverColours[0]
 }
 
-/** Returns the one of the ten cover colours to which a colour belongs, or null if the text is no colour. */
+/** Returns which of the ten cover colours a colour belongs to, or null if the text isn't a colour. */
 export function coverColorName(colour: string | null | undefined): CoverColour | null {
   if (!isColour(colour)) return null
-  const { h, s, l } = hexToHsl(colour)
-  if (l < 0.12) return 'black'
-  if (l > 0.97 || (s < 0.08 && l >= 0.5)) return 'white'
-  if (s < 0.08) return 'black'
-  if ((h < 25 || h >= 330) && l > 0.75) return 'pink'
-  // Very light creams count as white even if they are saturated.
-  if (h >= 25 && h < 65 && l > 0.8 && (s < 0.55 || l > 0.85)) return 'white'
-  if (h < 12 || h >= 330) return h >= 330 && h < 345 && l > 0.55 ? 'pink' : 'red'
-  if (h < 65 && (l < 0.4 || s < 0.5)) return 'brown'
-  if (h < 40) return 'orange'
-  if (h < 65) return 'yellow'
-  if (h < 170) return 'green'
-  if (h < 255) return 'blue'
-  return l > 0.7 ? 'pink' : 'purple'
+  const { h: hue, s: saturation, l: lightness } = hexToHsl(colour)
+  if (lightness < 0.12) return 'black'
+  if (lightness > 0.97) return 'white'
+  const isGrey = saturation < 0.08
+  if (isGrey) return lightness >= 0.5 ? 'white' : 'black'
+
+  const isLightRed = (hue < 25 || hue >= 330) && lightness > 0.75
+  const isPinkishRed = hue >= 330 && hue < 345 && lightness > 0.55
+  if (isLightRed || isPinkishRed) return 'pink'
+  const isCream = hue >= 25 && hue < 65 && lightness > 0.8 && (saturation < 0.55 || lightness > 0.85)
+  if (isCream) return 'white'
+  if (hue < 12 || hue >= 330) return 'red'
+  const isDarkOrDull = lightness < 0.4 || saturation < 0.5
+  if (hue < 65 && isDarkOrDull) return 'brown'
+  if (hue < 40) return 'orange'
+  if (hue < 65) return 'yellow'
+  if (hue < 170) return 'green'
+  if (hue < 255) return 'blue'
+  return lightness > 0.7 ? 'pink' : 'purple'
 }
 
 export const coverColors = colourSlots.map(key => ({ key, hex: colourHex[key] }))
 
 /**
  * Returns the most common colour of a picture, given as RGBA bytes. The margin doesn't count, nor do pixels with an
- * alpha below `leastAlpha`. Returns null if no pixels are left.
+ * alpha below `minAlpha`. Returns null if no pixels are left.
  */
 export function dominantColor(
-  pixels: ArrayLike<number>, width: number, height: number, leastAlpha = 128,
+  pixels: ArrayLike<number>, width: number, height: number, minAlpha = 128,
 ): Colour | null {
   const marginX = Math.floor(width * 0.06)
   const marginY = Math.floor(height * 0.06)
-  const counted: Rgb[] = []
+  const colours: Rgb[] = []
   for (let y = marginY; y < height - marginY; y++) {
     for (let x = marginX; x < width - marginX; x++) {
-      const at = (y * width + x) * 4
-      const [r = 0, g = 0, b = 0, alpha = 0] = [pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]]
-      if (alpha >= leastAlpha) counted.push([r, g, b])
+      const offset = (y * width + x) * 4
+      const alpha = pixels[offset + 3] ?? 0
+      if (alpha >= minAlpha) colours.push([pixels[offset] ?? 0, pixels[offset + 1] ?? 0, pixels[offset + 2] ?? 0])
     }
   }
   // If two buckets are equally full, the first one wins.
-  const fullest = grids.map(grid => fullestBucket(counted, grid))
+  const fullest = gridOffsets.map(offsets => fullestBucket(colours, offsets))
     .reduce((best, bucket) => bucket.count > best.count ? bucket : best)
   return fullest.count ? rgbToHex(fullest.sums.map(sum => sum / fullest.count)) : null
 }
 
-/** Offsets of the bucket borders. Similar colours that one grid splits lie in the same bucket of another grid. */
-const borders = [0, 16]
-const grids = borders.flatMap(r => borders.flatMap(g => borders.map((b): Rgb => [r, g, b])))
+/**
+ * Colours are counted in buckets that are 32 values wide in each channel. Similar colours that one grid of buckets
+ * separates lie in the same bucket of another grid, which is shifted by half a bucket.
+ */
+const shifts = [0, 16]
+const gridOffsets = shifts.flatMap(red => shifts.flatMap(green => shifts.map((blue): Rgb => [red, green, blue])))
 
-function fullestBucket(colours: readonly Rgb[], [red, green, blue]: Rgb) {
+function fullestBucket(colours: readonly Rgb[], [redOffset, greenOffset, blueOffset]: Rgb) {
   const buckets = new Map<number, { count: number, sums: Rgb }>()
   let fullest = { count: 0, sums: [0, 0, 0] as Rgb }
-  for (const [r, g, b] of colours) {
-    const key = (r + red >> 5) * 256 + (g + green >> 5) * 16 + (b + blue >> 5)
+  for (const [red, green, blue] of colours) {
+    const key = (red + redOffset >> 5) * 256 + (green + greenOffset >> 5) * 16 + (blue + blueOffset >> 5)
     const bucket = buckets.get(key) ?? { count: 0, sums: [0, 0, 0] }
     buckets.set(key, bucket)
     bucket.count++
-    bucket.sums[0] += r
-    bucket.sums[1] += g
-    bucket.sums[2] += b
+    bucket.sums[0] += red
+    bucket.sums[1] += green
+    bucket.sums[2] += blue
   }
   // Iterate in the order in which the colours first appear, so that ties are stable.
   for (const bucket of buckets.values()) if (bucket.count > fullest.count) fullest = bucket

@@ -5,43 +5,43 @@ import type { Day, Month } from './records/values'
 
 const msPerDay = 86_400_000
 
-function utc(day: string): Date {
+function utcMidnight(day: string): Date {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
-  const at = new Date(0)
-  at.setUTCFullYear(year, month - 1, date)
-  return at
+  const midnight = new Date(0)
+  midnight.setUTCFullYear(year, month - 1, date)
+  return midnight
 }
 
 const format = (date: Date): Day => date.toISOString().slice(0, 10)
 
 /** Whether a text is a day that exists in the calendar. */
 export function isDay(text: string): text is Day {
-  return /^\d{4}-\d{2}-\d{2}$/.test(text) && !text.startsWith('0000') && format(utc(text)) === text
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) && !text.startsWith('0000') && format(utcMidnight(text)) === text
 }
 
 export function isMonth(text: string): text is Month {
   return isDay(`${text}-01`)
 }
 
-export function addDays(day: Day, n: number): Day {
-  return format(new Date(utc(day).getTime() + n * msPerDay))
+export function addDays(day: Day, count: number): Day {
+  return format(new Date(utcMidnight(day).getTime() + count * msPerDay))
 }
 
-/** Returns the month that is n months later. */
-export function addMonths(month: Month | Day, n: number): Month {
-  const date = utc(month.slice(0, 7))
-  date.setUTCMonth(date.getUTCMonth() + n)
+/** Returns a month even if it is called with a day. */
+export function addMonths(month: Month | Day, count: number): Month {
+  const date = utcMidnight(month.slice(0, 7))
+  date.setUTCMonth(date.getUTCMonth() + count)
   return format(date).slice(0, 7)
 }
 
 /** Number of days from one day to another, 0 for the same day. */
 export function daysBetween(from: Day, to: Day): number {
-  return Math.round((utc(to).getTime() - utc(from).getTime()) / msPerDay)
+  return Math.round((utcMidnight(to).getTime() - utcMidnight(from).getTime()) / msPerDay)
 }
 
 /** 0 for Monday to 6 for Sunday. */
 export function weekdayOf(day: Day): number {
-  return (utc(day).getUTCDay() + 6) % 7
+  return (utcMidnight(day).getUTCDay() + 6) % 7
 }
 
 export function mondayOf(day: Day): Day {
@@ -65,11 +65,12 @@ export function dayOfYear(day: Day): number {
   return daysBetween(`${day.slice(0, 4)}-01-01`, day) + 1
 }
 
-/** The ISO 8601 number of the week: that of its Thursday. */
+/** The ISO 8601 number of a week, which belongs to the year of its Thursday. */
 export function weekNumber(day: Day): number {
-  return Math.ceil(dayOfYear(addDays(mondayOf(day), 3)) / 7)
+  const thursday = addDays(mondayOf(day), 3)
+  return Math.ceil(dayOfYear(thursday) / 7)
 }
 
-export function pad(n: number, length = 2): string {
-  return String(n).padStart(length, '0')
+export function pad(value: number, length = 2): string {
+  return String(value).padStart(length, '0')
 }

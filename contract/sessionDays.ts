@@ -12,25 +12,33 @@ export interface SessionTimes extends SessionDay {
   earlier?: SessionDay | SessionDay[]
 }
 
-/** In seconds. */
-const worthADay = 60
+const minSecondsPerDay = 60
 
 /**
  * Splits a session into days, the latest first. A part of less than a minute counts for the neighbouring day, so that
  * finishing a page after midnight doesn't count as reading on another day.
  */
 export function splitSessionByDay({ localDate, durationS, earlier = [] }: SessionTimes): [SessionDay, ...SessionDay[]] {
-  let left = durationS
-  const takeTimeOf = (day: SessionDay): SessionDay => {
-    const time = Math.min(left, day.durationS)
-    left -= time
-    return { ...day, durationS: time }
+  const days: SessionDay[] = []
+  let remainingSeconds = durationS
+  for (const day of [earlier].flat().filter(day => day.localDate < localDate)) {
+    const seconds = Math.min(remainingSeconds, day.durationS)
+    remainingSeconds -= seconds
+    days.push({ ...day, durationS: seconds })
   }
-  const before = [earlier].flat().filter(day => day.localDate < localDate).map(takeTimeOf)
-  const allDays = [...before, { localDate, durationS: left }]
-  return allDays.reduce<[SessionDay, ...SessionDay[]]>(([latest, ...others], day) => {
-    if (Math.min(latest.durationS, day.durationS) >= worthADay) return [day, latest, ...others]
-    const { localDate } = latest.durationS < worthADay ? day : latest
-    return [{ localDate, durationS: latest.durationS + day.durationS }, ...others]
-  }, [{ localDate, durationS: 0 }])
+  days.push({ localDate, durationS: remainingSeconds })
+
+  let latest: SessionDay = { localDate, durationS: 0 }
+  const earlierDays: SessionDay[] = []
+  for (const day of days) {
+    const isLatestLongEnough = latest.durationS >= minSecondsPerDay
+    if (isLatestLongEnough && day.durationS >= minSecondsPerDay) {
+      earlierDays.unshift(latest)
+      latest = day
+    } else {
+      const { localDate } = isLatestLongEnough ? latest : day
+      latest = { localDate, durationS: latest.durationS + day.durationS }
+    }
+  }
+  return [latest, ...earlierDays]
 }

@@ -13,38 +13,44 @@ export interface PlacedBook {
 
 /** Returns the books by slot. Books without a slot come after the last one. */
 export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[]): FlatLayout<Item> {
-  const places = new Map<number, Item>()
-  const loose: { item: Item, id: Id, createdAt: Instant }[] = []
+  const itemsBySlot = new Map<number, Item>()
+  // Copy the fields for sorting, since reading them from thousands of reactive books again and again is slow.
+  const unplaced: { item: Item, id: Id, createdAt: Instant }[] = []
   let length = 0
   for (const item of items) {
-    const { position } = item
-    if (position === null || position < 0 || places.has(position)) {
-      loose.push({ item, id: item.id, createdAt: item.createdAt })
+    const { position: slot } = item
+    const hasOwnSlot = slot !== null && slot >= 0 && !itemsBySlot.has(slot)
+    if (hasOwnSlot) {
+      itemsBySlot.set(slot, item)
+      length = Math.max(length, slot + 1)
     } else {
-      places.set(position, item)
-      length = Math.max(length, position + 1)
+      unplaced.push({ item, id: item.id, createdAt: item.createdAt })
     }
   }
 
-  loose.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
-  if (places.size) loose.reverse()
-  for (const { item } of loose) places.set(length++, item)
-  return Array.from({ length }, (_, place) => places.get(place) ?? null)
+  unplaced.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
+  const isArranged = itemsBySlot.size > 0
+  if (isArranged) unplaced.reverse() // The newest book comes last instead of first.
+  for (const { item } of unplaced) itemsBySlot.set(length++, item)
+  return Array.from({ length }, (_, slot) => itemsBySlot.get(slot) ?? null)
 }
 
 /** Swaps a book with the content of the target slot. A target beyond the end extends the list. */
 export function swapIntoSlot<Item extends { id: Id }>(
   layout: FlatLayout<Item>, id: Id, target: number,
 ): FlatLayout<Item> {
-  const from = layout.findIndex(item => item?.id === id)
-  if (from < 0 || target < 0) return layout
-  const next = [...layout]
-  while (next.length <= target) next.push(null)
-  ;[next[from], next[target]] = [next[target] ?? null, next[from] ?? null]
-  while (next.length && next.at(-1) === null) next.pop()
-  return next
+  const currentSlot = layout.findIndex(item => item?.id === id)
+  if (currentSlot < 0 || target < 0) return layout
+  const newLayout = [...layout]
+  while (newLayout.length <= target) newLayout.push(null)
+  const targetItem = newLayout[target] ?? null
+  newLayout[target] = newLayout[currentSlot] ?? null
+  newLayout[currentSlot] = targetItem
+  while (newLayout.length && newLayout.at(-1) === null) newLayout.pop()
+  return newLayout
 }
 
 function compareText(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0
+  if (a === b) return 0
+  return a < b ? -1 : 1
 }

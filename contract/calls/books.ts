@@ -1,18 +1,18 @@
-import type * as told from '../records'
-import type * as input from '../requests/books'
+import type * as records from '../records'
+import type * as schemas from '../requests/books'
 import type { In } from './types'
 
 export interface BookCalls {
-  'GET /books/search': { query: In<typeof input.search>, answer: told.SearchResponse }
-  'GET /books/search/remote': { query: In<typeof input.remoteSearch>, answer: told.SearchResponse }
-  'GET /books/:id': { answer: told.BookDetail }
-  'POST /books/manual': { body: In<typeof input.manualBook>, answer: told.UserBook }
+  'GET /books/search': { query: In<typeof schemas.search>, answer: records.SearchResponse }
+  'GET /books/search/remote': { query: In<typeof schemas.remoteSearch>, answer: records.SearchResponse }
+  'GET /books/:id': { answer: records.BookDetail }
+  'POST /books/manual': { body: In<typeof schemas.manualBook>, answer: records.UserBook }
 
-  'GET /books/:id/covers': { answer: told.CoverChoice }
-  'PUT /books/:id/cover-choice': { body: In<typeof input.coverChoice>, answer: told.BookCover }
-  'PUT /books/:id/cover-photo': { body: In<typeof input.coverPhoto>, answer: told.BookCover }
-  'POST /books/:id/cover-report': { body: In<typeof input.coverReport>, answer: told.BookCover }
+  'GET /books/:id/covers': { answer: records.CoverChoice }
+  'PUT /books/:id/cover-choice': { body: In<typeof schemas.coverChoice>, answer: records.BookCover }
+  'PUT /books/:id/cover-photo': { body: In<typeof schemas.coverPhoto>, answer: records.BookCover }
+  'POST /books/:id/cover-report': { body: In<typeof schemas.coverReport>, answer: records.BookCover }
 
-  'GET /authors/:id': { answer: told.Author }
-  'PUT /authors/:id/follow': { body: In<typeof input.authorFollow>, answer: { following: boolean, notify: boolean } }
+  'GET /authors/:id': { answer: records.Author }
+  'PUT /authors/:id/follow': { body: In<typeof schemas.authorFollow>, answer: { following: boolean, notify: boolean } }
 }

@@ -1,10 +1,10 @@
-import type * as told from '../records'
-import type * as input from '../requests/recaps'
+import type * as records from '../records'
+import type * as schemas from '../requests/recaps'
 import type { In } from './types'
 
 export interface RecapCalls {
-  'GET /stats/year-review': { query: In<typeof input.yearReview>, answer: told.YearReview }
-  'GET /top5/:year': { answer: told.Top5List }
-  'PUT /top5/:year': { body: In<typeof input.top5>, answer: told.Top5List }
-  'GET /recap': { query: In<typeof input.recap>, answer: told.RecapDay }
+  'GET /stats/year-review': { query: In<typeof schemas.yearReview>, answer: records.YearReview }
+  'GET /top5/:year': { answer: records.Top5List }
+  'PUT /top5/:year': { body: In<typeof schemas.top5>, answer: records.Top5List }
+  'GET /recap': { query: In<typeof schemas.recap>, answer: records.RecapDay }
 }

@@ -1,9 +1,9 @@
-import type * as told from '../records'
+import type * as records from '../records'
 import type { withToday } from '../requests/shared'
-import type * as input from '../requests/streak'
+import type * as schemas from '../requests/streak'
 import type { In } from './types'
 
 export interface StreakCalls {
-  'GET /streak': { query: In<typeof withToday>, answer: told.StreakStatus }
-  'PATCH /streak': { body: In<typeof input.streakChange>, answer: told.StreakStatus }
+  'GET /streak': { query: In<typeof withToday>, answer: records.StreakStatus }
+  'PATCH /streak': { body: In<typeof schemas.streakChange>, answer: records.StreakStatus }
 }

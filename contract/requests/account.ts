@@ -5,11 +5,11 @@ import {
 import { goodreadsPathRule, instagramHandleRule } from '../profileLinks'
 import { base64, code, line, timeOfDay, trimmed } from './shared'
 
-const emailForm = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
+const emailPattern = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
 
 // Check the length first, since the pattern would take minutes on a million dots.
 export const email = z.string(code('invalid_email')).trim().toLowerCase()
-  .max(254, { error: code('invalid_email'), abort: true }).regex(emailForm, code('invalid_email'))
+  .max(254, { error: code('invalid_email'), abort: true }).regex(emailPattern, code('invalid_email'))
 
 export const usernameForm = /^[a-z0-9._]{3,30}$/
 

@@ -16,13 +16,13 @@ const tab = z.string().max(100)
 
 export const tabQuery = z.object({ tab })
 
-const mostPlaces = 10_000
+const maxSlots = 10_000
 
 export const placing = z.object({
   tab,
   userBookId: id,
-  slot: z.int().min(0).max(mostPlaces - 1),
-  layout: z.array(id.nullable()).max(mostPlaces)
+  slot: z.int().min(0).max(maxSlots - 1),
+  layout: z.array(id.nullable()).max(maxSlots)
     .refine(layout => {
       const books = layout.filter(place => place !== null)
       return new Set(books).size === books.length

@@ -2,12 +2,12 @@ import { z } from 'zod'
 import { bingoTemplates, challengeKinds } from '../keys'
 import { code, day, id, ownId, trimmed } from './shared'
 
-const squares = 25
-const ownText = trimmed(1, 40, code('invalid_config'))
+const squareCount = 25
+const customPrompt = trimmed(1, 40, code('invalid_config'))
 
 const config = z.object({
   template: z.enum(bingoTemplates, code('invalid_config')).nullish(),
-  custom: z.array(ownText, code('invalid_config')).length(squares, code('invalid_config')).nullish(),
+  custom: z.array(customPrompt, code('invalid_config')).length(squareCount, code('invalid_config')).nullish(),
 }, code('invalid_config'))
 
 export const newChallenge = z.object({

@@ -48,13 +48,13 @@ export const progress = z.object({
 })
 export type Progress = z.infer<typeof progress>
 
-const longestText = 1000
+const maxTextLength = 1000
 const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warningStrengths) })
 
 export const review = z.object({
   rating: rating.nullable(),
   // An emoji counts as one character.
-  text: z.string().refine(text => [...text].length <= longestText, code('text_too_long')),
+  text: z.string().refine(text => [...text].length <= maxTextLength, code('text_too_long')),
   spoiler: z.boolean(),
   moods: distinct(z.enum(moods)).max(3, code('too_many_moods')),
   pace: z.enum(paces).nullable(),
@@ -63,7 +63,7 @@ export const review = z.object({
   warnings: z.array(warning).refine(list => new Set(list.map(({ topic }) => topic)).size === list.length),
 })
 
-const dayRead = z.object({ localDate: day, durationS: z.int().min(0) })
+const earlierDay = z.object({ localDate: day, durationS: z.int().min(0) })
 
 export const session = z.object({
   id,
@@ -76,7 +76,7 @@ export const session = z.object({
   /** Day on which the session ended. */
   localDate: day,
   /** Parts of the session that were read on earlier days. */
-  earlier: z.union([dayRead, z.array(dayRead).max(366)]).optional(),
+  earlier: z.union([earlierDay, z.array(earlierDay).max(366)]).optional(),
   /** Increases with each save on the device, so that a delayed request can't undo a later one. */
   save: z.int().min(0).max(1e9).optional(),
 })

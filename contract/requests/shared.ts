@@ -13,15 +13,15 @@ export const id = z.stringFormat('id', /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{1
 export const ownId = id.optional()
 
 /** Excludes the first and last years, in which a week or season could reach days without a four-digit year. */
-const isWithinReach = (text: string) => text >= '0002' && text < '9999'
+const isInSupportedYear = (text: string) => text >= '0002' && text < '9999'
 
 /** A day that exists in the calendar. */
-export const day = z.string().refine(text => isDay(text) && isWithinReach(text)) satisfies z.ZodType<Day>
+export const day = z.string().refine(text => isDay(text) && isInSupportedYear(text)) satisfies z.ZodType<Day>
 
 /** Query of calls whose response depends on the current day in the reader's time zone. */
 export const withToday = z.object({ today: day })
 
-export const month = z.string().refine(text => isMonth(text) && isWithinReach(text)) satisfies z.ZodType<Month>
+export const month = z.string().refine(text => isMonth(text) && isInSupportedYear(text)) satisfies z.ZodType<Month>
 
 /** A year of reading, in a path or a query. */
 export const year = z.string().regex(/^\d{4}$/, code('invalid_year')).transform(Number)
@@ -39,24 +39,25 @@ export const colour = z.string().regex(/^#[0-9a-f]{6}$/i)
   .transform(text => text.toUpperCase()) satisfies z.ZodType<Colour>
 
 /** Matches a visible character. Unicode has invisible letters, which must not make up a whole name. */
-const seen = /[^\s\p{Default_Ignorable_Code_Point}\u2800]/u
+const visibleCharacter = /[^\s\p{Default_Ignorable_Code_Point}\u2800]/u
 
 /** A trimmed text whose length is limited in UTF-16 units. */
-export function trimmed(least: number, most: number, error?: ErrorCode) {
-  return z.string(error).trim().min(least, error).max(most, error).refine(text => !least || seen.test(text), error)
+export function trimmed(min: number, max: number, error?: ErrorCode) {
+  return z.string(error).trim().min(min, error).max(max, error)
+    .refine(text => min === 0 || visibleCharacter.test(text), error)
 }
 
 /** A single line, such as a name or title. */
-export function line(most: number, error?: ErrorCode) {
-  return z.string(error).overwrite(oneLine).pipe(trimmed(1, most, error))
+export function line(max: number, error?: ErrorCode) {
+  return z.string(error).overwrite(oneLine).pipe(trimmed(1, max, error))
 }
 
 /** Half a star to five stars. */
 export const rating = z.number().min(0.5).max(5).multipleOf(0.5)
 
 /** A list without duplicates. */
-export function distinct<T extends z.ZodType>(item: T, most = 10_000) {
-  return z.array(item).max(most).refine(items => new Set(items).size === items.length)
+export function distinct<T extends z.ZodType>(item: T, max = 10_000) {
+  return z.array(item).max(max).refine(items => new Set(items).size === items.length)
 }
 
 /** Values of one query field, separated by commas. */

@@ -3,25 +3,25 @@ import type { ErrorCode } from '../errors'
 import { code, day, id, line, ownId, trimmed, wholeNumber } from './shared'
 
 /** A list of different ids. `error` is returned if there are too few or too many. */
-function several(least: number, most: number, error: ErrorCode) {
+function uniqueIds(min: number, max: number, error: ErrorCode) {
   return z.array(id, code(error)).transform(ids => [...new Set(ids)])
-    .refine(ids => ids.length >= least && ids.length <= most, code(error))
+    .refine(ids => ids.length >= min && ids.length <= max, code(error))
 }
 
-const mostInvited = 50
-const mostDigests = 2000
+const maxInvitations = 50
+const maxContacts = 2000
 
 export const peopleQuery = z.object({ q: trimmed(1, 100) })
 
 export const contacts = z.object({
-  hashes: z.array(z.string().regex(/^[0-9a-f]{64}$/)).max(mostDigests, code('too_many')),
+  hashes: z.array(z.string().regex(/^[0-9a-f]{64}$/)).max(maxContacts, code('too_many')),
 })
 
 export const friend = z.object({ userId: id })
 
 export const recommendation = z.object({
   bookId: id,
-  to: several(1, 20, 'invalid_recipients'),
+  to: uniqueIds(1, 20, 'invalid_recipients'),
   message: trimmed(0, 500, code('too_long')),
   suggestBuddy: z.boolean(),
 })
@@ -32,7 +32,7 @@ const chaptersPerWeek = z.int(code('invalid_pace')).min(1, code('invalid_pace'))
 
 export const buddyRead = z.object({
   bookId: id,
-  friendIds: several(1, 10, 'invalid_friends'),
+  friendIds: uniqueIds(1, 10, 'invalid_friends'),
   startsOn: day,
   chapterCount,
   paceEnabled: z.boolean(),
@@ -72,14 +72,14 @@ export const club = z.object({
   chapterCount,
   chaptersPerWeek,
   visibility: z.enum(['private', 'public']),
-  memberIds: several(0, mostInvited, 'too_many'),
+  memberIds: uniqueIds(0, maxInvitations, 'too_many'),
   startsOn: day,
   today: day,
 })
 export type ClubInput = z.infer<typeof club>
 
 export const clubInvitation = z.object({
-  userIds: z.array(id, code('invalid_members')).min(1, code('invalid_members')).max(mostInvited, code('too_many')),
+  userIds: z.array(id, code('invalid_members')).min(1, code('invalid_members')).max(maxInvitations, code('too_many')),
 })
 
 export const poll = z.object({

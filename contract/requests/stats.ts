@@ -16,7 +16,7 @@ export const monthStats = figureFilter.extend({ month, today: day })
 export const yearStats = figureFilter.extend({ year, today: day })
 
 /** Parses a text like `<kind>:<value>`. */
-function side<Kind extends string, Value>(kind: Kind, value: z.ZodType<Value, string>) {
+function taggedValue<Kind extends string, Value>(kind: Kind, value: z.ZodType<Value, string>) {
   return z.string().startsWith(`${kind}:`).transform(text => text.slice(kind.length + 1)).pipe(value)
     .transform(value => ({ kind, value }))
 }
@@ -26,8 +26,8 @@ const period = z.string().transform(text => text.split('..')).pipe(z.tuple([day,
   .transform(([from, to]) => ({ from, to }))
 
 export const comparison = figureFilter.extend({
-  a: side('year', year),
-  b: z.union([side('year', year), side('tbr', year), side('period', period), side('friend', z.string().toLowerCase())]),
+  a: taggedValue('year', year),
+  b: z.union([taggedValue('year', year), taggedValue('tbr', year), taggedValue('period', period), taggedValue('friend', z.string().toLowerCase())]),
   today: day,
 })
 export type Comparison = z.infer<typeof comparison>
