@@ -6,7 +6,7 @@ export const charactersOf = (text: string): string[] => Array.from(segmenter.seg
 /** The letter shown for a person without a profile picture. */
 export const initialOf = (name: string): string => charactersOf(name.trim())[0]?.toUpperCase() ?? '?'
 
-/** Shortens a text to a number of UTF-16 units, which the server's limits count, without cutting a character in two. */
+/** Shortens a text without cutting a character in two. Like the server's limits, `maxLength` counts UTF-16 units. */
 export function truncateText(text: string, maxLength: number): string {
   let truncated = ''
   for (const character of charactersOf(text)) {

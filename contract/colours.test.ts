@@ -23,14 +23,14 @@ const red = [200, 16, 32, 255]
 const blue = [0, 0, 255, 255]
 
 test.each<[string, number[], string | null, number?]>([
-  ['the mean of the commonest kind', picture(x => x % 4 === 0 ? blue : x % 2 ? red : [202, 18, 34, 255]), '#C91121'],
-  ['no edge', picture((x, y) => x < 2 || x > 37 || y < 3 || y > 56 ? blue : x < 20 ? red : [x * 6, y * 4, 0, 255]), '#C81020'],
-  ['no edge at the top and left', picture((x, y) => x < 2 || y < 3 ? red : [16, 32, 64, 255]), '#102040'],
-  ['the first met of two alike', picture(x => x < 20 ? blue : red), '#0000FF'],
-  ['the upper of two alike', picture((_, y) => y < 30 ? blue : [0, 255, 0, 255]), '#0000FF'],
-  ['no clear pixel', picture(() => [9, 9, 9, 127]), null],
-  ['no pixel that is not opaque', picture((x, y) => x === 20 && y === 30 ? blue : [9, 9, 9, 254]), '#0000FF', 255],
-  ['nothing', picture(() => [9, 9, 9, 0]), null],
-])('finds the main colour of a picture: %s', (_, pixels, colour, leastAlpha) => {
+  ['is the mean of the most common similar pixels', picture(x => x % 4 === 0 ? blue : x % 2 ? red : [202, 18, 34, 255]), '#C91121'],
+  ['ignores the margins', picture((x, y) => x < 2 || x > 37 || y < 3 || y > 56 ? blue : x < 20 ? red : [x * 6, y * 4, 0, 255]), '#C81020'],
+  ['ignores the margins at the top and left', picture((x, y) => x < 2 || y < 3 ? red : [16, 32, 64, 255]), '#102040'],
+  ['is the left one of two equally common colours', picture(x => x < 20 ? blue : red), '#0000FF'],
+  ['is the upper one of two equally common colours', picture((_, y) => y < 30 ? blue : [0, 255, 0, 255]), '#0000FF'],
+  ['is null if every pixel is more than half transparent', picture(() => [9, 9, 9, 127]), null],
+  ['ignores slightly transparent pixels if only opaque ones count', picture((x, y) => x === 20 && y === 30 ? blue : [9, 9, 9, 254]), '#0000FF', 255],
+  ['is null for an invisible picture', picture(() => [9, 9, 9, 0]), null],
+])('the main colour of a picture %s', (_, pixels, colour, leastAlpha) => {
   expect(dominantColor(pixels, width, height, leastAlpha)).toBe(colour)
 })

@@ -7,10 +7,10 @@ test.each([
   ['2025-03-29', 2, '2025-03-31'],
   ['2024-02-28', 1, '2024-02-29'],
   ['2025-01-01', -1, '2024-12-31'],
-])('%s and %i days is %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
+])('%s plus %i days is %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
 
 test.each([['2025-01', -1, '2024-12'], ['2025-11-30', 3, '2026-02']])(
-  '%s and %i months is %s', (month, n, result) => expect(addMonths(month, n)).toBe(result))
+  '%s plus %i months is %s', (month, n, result) => expect(addMonths(month, n)).toBe(result))
 
 test.each([
   ['2024-02-29', true], ['2025-02-29', false], ['2025-13-01', false], ['2025-1-1', false], ['0000-01-01', false],

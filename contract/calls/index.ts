@@ -16,9 +16,8 @@ import type { StatsCalls } from './stats'
 import type { StreakCalls } from './streak'
 
 /**
- * Every call of the API: its query, its body, and the record that answers it, `void` where there is none. The server's
- * routes and the client's calls both take their types from here. What answers a file, a page or a stream of events is
- * fetched by its address and stands in the server's routes alone.
+ * All API calls with the types of their query, body and response. A call without a response has `answer: void`. Client
+ * and server both check their calls against these types. Calls that return files, pages or event streams aren't listed.
  */
 export interface Calls extends
   AccountCalls, BadgeCalls, BookcaseCalls, BookCalls, ChallengeCalls, DiscoverCalls, GoalCalls, HomeCalls, ImportCalls,

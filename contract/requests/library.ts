@@ -38,7 +38,7 @@ const percent = z.number().min(0).max(100).nullish()
 
 export const progress = z.object({
   id: ownId,
-  /** Left out together with `percent` if only minutes are sent. Then the position stays as it is. */
+  /** Omitted together with `percent` if only minutes are sent. The position then stays as it is. */
   page: page.optional(),
   minutes: z.int().min(0).max(1440),
   percent,
