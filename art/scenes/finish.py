@@ -1,7 +1,7 @@
 """Puts a rendered picture into the app, with its thumbnail:
 
     python3 finish.py NAME PICTURE.png                      a whole picture
-    python3 finish.py NAME DETAIL.png --at=x0,y0,x1,y1      a detail rendered with --close, laid into the finished one
+    python3 finish.py NAME DETAIL.png --at=x0,y0,x1,y1      a detail rendered with --close, for the finished picture
 
 NAME is a bookcase or a season. Needs python3-pil."""
 import pathlib
@@ -16,7 +16,7 @@ BLEND = 12  # px over which a detail fades into the picture
 
 
 def lay_in(picture, detail, at):
-    """The detail in its place, with soft edges wherever it doesn't end with the picture."""
+    """Inserts a detail into a picture. Its edges are soft, except at the edges of the picture."""
     left, top = round(at[0] / 100 * picture.width), round(at[1] / 100 * picture.height)
     mask = Image.new('L', picture.size)
     inner = [left + BLEND if left else 0, top + BLEND if top else 0, left + detail.width, top + detail.height]
@@ -33,7 +33,7 @@ def main(name, source, *options):
     picture, saving = Image.open(source).convert('RGB'), {'quality': 86}
     for option in options:
         finished = Image.open(out)
-        # The same tables again, so that what stays the same loses nothing by being saved once more.
+        # Save with the same compression tables, so that the unchanged parts don't lose quality.
         saving = {'qtables': finished.quantization, 'subsampling': JpegImagePlugin.get_sampling(finished)}
         picture = lay_in(finished.convert('RGB'), picture, [float(n) for n in option.removeprefix('--at=').split(',')])
     picture.save(out, progressive=True, optimize=True, **saving)
