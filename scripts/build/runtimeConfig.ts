@@ -8,11 +8,11 @@ type Target = RuntimeConfig['public']['build']['target']
 
 /** Creates the runtime configuration. Only the phone apps need the address of the server. */
 export function runtimeConfig(target: Target): RuntimeConfig {
-  const native = target === 'native'
+  const isPhoneApp = target === 'native'
   return {
     public: {
-      apiBase: native ? originSetting('API_BASE') : '',
-      webOrigin: native ? originSetting('WEB_ORIGIN') : '',
+      apiBase: isPhoneApp ? originSetting('API_BASE') : '',
+      webOrigin: isPhoneApp ? originSetting('WEB_ORIGIN') : '',
       build: {
         target,
         gitCommit: git('rev-parse', '--short', 'HEAD') || 'unknown',

@@ -14,13 +14,16 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
   port ??= await freePort()
   const address = `http://127.0.0.1:${port}`
 
+  // Only the address of the client is meant to be opened.
+  const printUnlessServerAddress = (text: string) => {
+    if (!text.includes(`:${serverPort}`)) process.stdout.write(text)
+  }
   const server = restartableServer(async () => startServer({
     command: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
-    settings: { WEB_ORIGIN: address, ...(!watch && offlineSettings) },
-    // Hide the address of the server, since only that of the client is meant to be opened.
-    print: watch ? text => { if (!text.includes(`:${serverPort}`)) process.stdout.write(text) } : undefined,
+    settings: watch ? { WEB_ORIGIN: address } : { WEB_ORIGIN: address, ...offlineSettings },
+    print: watch ? printUnlessServerAddress : undefined,
   }))
   // If the server fails to start, its output says why. The next change starts it again.
   const tryToStart = () => server.start().catch(() => {})
