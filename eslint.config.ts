@@ -8,50 +8,51 @@ import ts from 'typescript-eslint'
 import { sqlNames } from './scripts/lint/sqlNames.ts'
 
 // Imports go one way: each folder may only import from the folders after it.
-const rooms = ['app', 'features', 'components', 'stores', 'core', 'i18n', 'utils'] as const
+const layers = ['app', 'features', 'components', 'stores', 'core', 'i18n', 'utils'] as const
 
 // The route table doesn't use stores. Components, features and the app may import it.
 const mayUseRouter = new Set<string>(['app', 'features', 'components'])
 
-function forbidden(folders: readonly string[], why: string) {
-  return { group: folders.flatMap(folder => [`@/${folder}/**`, `**/../${folder}/**`]), message: why }
+function importsFrom(folders: readonly string[], message: string) {
+  return { group: folders.flatMap(folder => [`@/${folder}/**`, `**/../${folder}/**`]), message }
 }
 
-const refuse = (...patterns: object[]): Linter.RulesRecord => ({ 'no-restricted-imports': ['error', { patterns }] })
+const forbid = (...patterns: object[]): Linter.RulesRecord => ({ 'no-restricted-imports': ['error', { patterns }] })
 
-const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
+const serverImports = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
 
+const storeInternalsMessage = 'Use serverRecord or serverRecords instead: see client/stores/README.md.'
 /** Building blocks that only client/stores may use. */
-const insides = 'Use serverRecord or serverRecords instead: see client/stores/README.md.'
-const onlyInStores = [
-  { group: ['optimisticSequencer', 'patchOptimistically', 'serialQueue', 'optimisticRecord'].map(name => `@/core/${name}`), message: insides },
-  { group: ['@/core/latest'], importNames: ['staleGuard'], message: insides },
+const storeInternals = [
+  { group: ['optimisticSequencer', 'patchOptimistically', 'serialQueue', 'optimisticRecord'].map(name => `@/core/${name}`), message: storeInternalsMessage },
+  { group: ['@/core/latest'], importNames: ['staleGuard'], message: storeInternalsMessage },
 ]
-const untyped = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Use `call` from core/call.ts, which has the types of the contract.' }
+const untypedRequests = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Use `call` from core/call.ts, which has the types of the contract.' }
 
-const directions = rooms.map((room, index) => ({
-  files: [`client/${room}/**/*.{ts,vue}`],
-  ignores: ['**/*.test.ts'],
-  rules: refuse(
-    noServer,
-    untyped,
-    ...(index < rooms.indexOf('stores') ? onlyInStores : []),
-    ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} may not import from this folder.`)] : []),
-    ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'Only components, features and the app may import the route table.')]),
-  ),
-}))
+const importRules = layers.map((layer, index) => {
+  const patterns: object[] = [serverImports, untypedRequests]
+  const isAboveStores = index < layers.indexOf('stores')
+  if (isAboveStores) patterns.push(...storeInternals)
+  const higherLayers = layers.slice(0, index)
+  if (higherLayers.length) patterns.push(importsFrom(higherLayers, `client/${layer} may not import from this folder.`))
+  if (!mayUseRouter.has(layer)) {
+    patterns.push(importsFrom(['router'], 'Only components, features and the app may import the route table.'))
+  }
+  return { files: [`client/${layer}/**/*.{ts,vue}`], ignores: ['**/*.test.ts'], rules: forbid(...patterns) }
+})
 
-const features = resolve(import.meta.dirname, 'client/features')
-const featureOf = (file: string) => relative(features, file).split('/')[0] ?? ''
+const featuresFolder = resolve(import.meta.dirname, 'client/features')
+const featureOf = (file: string) => relative(featuresFolder, file).split('/')[0] ?? ''
 
 /** Forbids imports between features. Shared code belongs in components, stores or utils. */
 const ownFeature: Rule.RuleModule = {
   create: context => ({
     ImportDeclaration(node) {
       const path = String(node.source.value)
-      const target = path.startsWith('@/') ? resolve(features, '..', path.slice(2)) : resolve(context.filename, '..', path)
-      if (!/^[@.]/.test(path) || !target.startsWith(`${features}/`)) return
-      if (featureOf(target) !== featureOf(context.filename)) {
+      const isOwnModule = /^(@\/|\.)/.test(path)
+      const target = path.startsWith('@/') ? resolve(featuresFolder, '..', path.slice(2)) : resolve(context.filename, '..', path)
+      const isInFeature = isOwnModule && target.startsWith(`${featuresFolder}/`)
+      if (isInFeature && featureOf(target) !== featureOf(context.filename)) {
         context.report({ node, message: 'Features may not import each other. Move shared code to client/components.' })
       }
     },
@@ -101,7 +102,7 @@ export default ts.config(
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
   { files: ['client/locales/**', 'scripts/**', 'server/**', 'tests/**'], rules: { 'no-console': 'off' } },
-  ...directions,
+  ...importRules,
   {
     files: ['client/features/**/*.{ts,vue}'],
     plugins: { ruvo: { rules: { 'own-feature': ownFeature } } },
@@ -109,11 +110,11 @@ export default ts.config(
   },
   {
     files: ['client/router/**/*.ts'],
-    rules: refuse(noServer, forbidden(['app', 'stores'], 'The route table may not use stores.')),
+    rules: forbid(serverImports, importsFrom(['app', 'stores'], 'The route table may not use stores.')),
   },
   {
     files: ['contract/**/*.ts'],
-    rules: refuse({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract may not import from client, server or frameworks.' }),
+    rules: forbid({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract may not import from client, server or frameworks.' }),
   },
   {
     files: ['server/**/*.ts'],
@@ -123,6 +124,6 @@ export default ts.config(
   },
   {
     files: ['server/**/*.ts'],
-    rules: refuse({ group: ['@/**', '**/client/**'], message: 'The server never imports from the client.' }),
+    rules: forbid({ group: ['@/**', '**/client/**'], message: 'The server never imports from the client.' }),
   },
 )

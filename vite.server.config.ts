@@ -10,7 +10,7 @@ import { alias, root } from './vite.config.ts'
 export default defineConfig({
   root,
   resolve: { alias },
-  plugins: [filesBesideModules()],
+  plugins: [copyDataFiles()],
   publicDir: false,
   build: {
     ssr: 'server/main.ts',
@@ -25,9 +25,10 @@ export default defineConfig({
   },
 })
 
-function filesBesideModules(): Plugin {
+/** Copies the SQL and data files of the server. */
+function copyDataFiles(): Plugin {
   return {
-    name: 'ruvo:files-beside-modules',
+    name: 'ruvo:data-files',
     writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), resolve(root, dir, 'server'), {
       recursive: true,
       filter: source => !['.ts', '.br'].includes(extname(source)), // Leave out sources and test data.
