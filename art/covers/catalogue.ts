@@ -5,19 +5,19 @@ import { coverWidths } from '../../contract/keys.ts'
 import { decodePicture } from '../../server/pictures/decode.ts'
 import { preparePicture } from '../../server/pictures/store.ts'
 
-const target = new URL('../../server/books/starter/covers/', import.meta.url)
+const catalogueFolder = new URL('../../server/books/starter/covers/', import.meta.url)
 const books = JSON.parse(await readFile(new URL('books.json', import.meta.url), 'utf8')) as { file: string, invented: boolean }[]
 const tints: Record<string, string | null> = {}
 
-await rm(target, { recursive: true, force: true })
-for (const width of coverWidths) await mkdir(new URL(`${width}/`, target), { recursive: true })
+await rm(catalogueFolder, { recursive: true, force: true })
+for (const width of coverWidths) await mkdir(new URL(`${width}/`, catalogueFolder), { recursive: true })
 
 for (const { file } of books.filter(book => !book.invented)) {
   const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, import.meta.url)))
-  if (!picture) throw new Error(`${file} is no picture.`)
+  if (!picture) throw new Error(`${file} isn't a picture.`)
   const name = file.replace(/^\d+-|\.jpg$/g, '')
   const { tint, sizes } = await preparePicture(picture, 'cover')
-  for (const { width, data } of sizes) await writeFile(new URL(`${width}/${name}.jpg`, target), data)
+  for (const { width, data } of sizes) await writeFile(new URL(`${width}/${name}.jpg`, catalogueFolder), data)
   tints[name] = tint
 }
-await writeFile(new URL('tints.json', target), `${JSON.stringify(tints, null, 2)}\n`)
+await writeFile(new URL('tints.json', catalogueFolder), `${JSON.stringify(tints, null, 2)}\n`)
