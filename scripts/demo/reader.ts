@@ -2,7 +2,7 @@ import type { DrivenBy, Mood, Pace, Visibility } from '@contract/keys'
 import type { ReviewWarning } from '@contract/records'
 import type { readerSettings } from '../../server/db/schema'
 
-// Describes demo readers. Days, times and pages are calculated from this, backwards from today.
+// The description of a demo reader. Days, times and pages are calculated from it, backwards from today.
 
 export interface DemoReader {
   username: string

@@ -2,7 +2,7 @@ import type { ReadKind } from '@contract/records'
 
 // Friends, buddy reads and clubs of the demo readers, with their messages.
 
-/** Topic, writer, days ago, time of day, text. Topic 0 is the general one; the others are chapters, in a club weeks. */
+/** Topic 0 is the general conversation. The others are chapters, or weeks in a club. */
 export type Message = [topic: number, who: string, daysAgo: number, time: string, text: string]
 
 export interface DemoSharedRead {

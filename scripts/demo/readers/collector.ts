@@ -1,6 +1,6 @@
 import type { DemoReader } from '../reader'
 
-/** `collector`: beside these books stands a whole shop, see `collection.ts`. */
+/** The reader `collector`. In addition to these books, `collection.ts` adds thousands of others. */
 export const augusta: DemoReader = {
   username: 'collector',
   name: 'Augusta Prins',

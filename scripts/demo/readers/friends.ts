@@ -1,6 +1,6 @@
 import type { DemoReader } from '../reader'
 
-// Mara's friends. Each reads something else, and each has some books whose covers nobody has found yet.
+// Mara's friends. Each prefers other genres, and has some books without covers.
 
 const jonas: DemoReader = {
   username: 'jonas',

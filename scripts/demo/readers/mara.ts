@@ -1,7 +1,7 @@
 import type { DemoReader } from '../reader'
 import { reviews } from './marasReviews'
 
-/** `demo`: three years of evenings with a book, most of them in another language than the evening before. */
+/** The reader `demo`, with more than three years of reading in seven languages. */
 export const mara: DemoReader = {
   username: 'demo',
   name: 'Mara',

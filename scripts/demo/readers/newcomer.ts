@@ -1,6 +1,6 @@
 import type { DemoReader } from '../reader'
 
-/** `newcomer`: three evenings in, with a first book finished. */
+/** The reader `newcomer`, who signed up four days ago and has finished one book. */
 export const finn: DemoReader = {
   username: 'newcomer',
   name: 'Finn',
