@@ -16,7 +16,7 @@ async function call(address: string, path: string, body?: object, cookie = '') {
 }
 
 /** An export with a line break in a review, numbers wrapped as formulas, and a comma in a title. */
-const history = `Book Id,Title,Author,ISBN,ISBN13,My Rating,Date Read,Date Added,Exclusive Shelf,My Review
+const goodreadsExport = `Book Id,Title,Author,ISBN,ISBN13,My Rating,Date Read,Date Added,Exclusive Shelf,My Review
 1,"Tide, and Other Stories",Eva Storm,"=""0000000002""","=""9780000000002""",4,2024/02/28,2024/01/02,read,"Wet,
 but fine"
 2,The Quiet Harbour,Mara Linden,"=""""","=""""",0,,2024/01/04,to-read,
@@ -58,18 +58,18 @@ e2e('signs up a new reader with the onboarding answers and imported books', asyn
   await page.getByTestId('notify-skip').click()
 
   await page.getByTestId('import-file').setInputFiles({
-    name: 'history.csv', mimeType: 'text/csv', buffer: Buffer.from(history),
+    name: 'history.csv', mimeType: 'text/csv', buffer: Buffer.from(goodreadsExport),
   })
   await page.getByRole('button', { name: 'Add 2 books' }).click()
   await page.waitForURL('/home')
 
-  const answer = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
-  await expect.poll(() => answer('/me')).toMatchObject({
+  const load = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
+  await expect.poll(() => load('/me')).toMatchObject({
     username: 'new.reader',
     settings: { onboarded: true, favouriteGenres: ['fantasy', 'crime', 'poetry'], reminderEnabled: false },
   })
-  expect(await answer(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 26 })
-  expect(await answer('/library')).toHaveLength(2)
+  expect(await load(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 26 })
+  expect(await load('/library')).toHaveLength(2)
   await page.goBack()
   await page.waitForURL('/home')
   await page.getByTestId('nav-kast').click()
@@ -79,8 +79,8 @@ e2e('signs up a new reader with the onboarding answers and imported books', asyn
 e2e('replaces a forgotten password through an emailed link that works once, and ends other sign-in sessions', async ({ page, address }) => {
   const account = { email: 'lost@reader.example', username: 'lost', displayName: 'Lost', password: 'the old password' }
   const signedUp = await call(address, '/auth/register', account)
-  const elsewhere = signedUp.headers.getSetCookie().map(cookie => cookie.split(';')[0]).join('; ')
-  expect((await call(address, '/me', undefined, elsewhere)).status).toBe(200)
+  const otherCookie = signedUp.headers.getSetCookie().map(cookie => cookie.split(';')[0]).join('; ')
+  expect((await call(address, '/me', undefined, otherCookie)).status).toBe(200)
 
   await page.goto('/login')
   await page.getByRole('link', { name: 'Forgot your password?' }).click()
@@ -100,7 +100,7 @@ e2e('replaces a forgotten password through an emailed link that works once, and 
   expect(new URL(page.url()).search).toBe('?season=summer')
   await page.getByTestId('reset-submit').click()
   await page.getByRole('link', { name: 'Go to sign in' }).click()
-  expect((await call(address, '/me', undefined, elsewhere)).status).toBe(401)
+  expect((await call(address, '/me', undefined, otherCookie)).status).toBe(401)
 
   await page.getByTestId('login-login').fill(' Lost ')
   await page.getByTestId('login-password').fill(account.password)
@@ -150,7 +150,7 @@ e2e('leads to the sign-in page if the response to a new password was lost, even 
 e2e('opens the page of a link after a retry if loading the reader failed first', async ({ page, address }) => {
   const account = { email: 'unlucky@reader.example', username: 'unlucky', displayName: 'Unlucky', password: 'a bad moment' }
   await call(address, '/auth/register', account)
-  const openInBadMoment = async (path: string) => {
+  const openAfterFailedStart = async (path: string) => {
     await page.route('**/api/me', route => route.abort('internetdisconnected'))
     await page.goto(path)
     const retry = page.getByTestId('launch-error').getByRole('button')
@@ -159,9 +159,9 @@ e2e('opens the page of a link after a retry if loading the reader failed first',
     await retry.click()
   }
 
-  await openInBadMoment('/reset-password?token=1')
+  await openAfterFailedStart('/reset-password?token=1')
   await page.getByTestId('reset-password').waitFor()
-  await openInBadMoment('/v/unlucky')
+  await openAfterFailedStart('/v/unlucky')
   await page.waitForURL('/welcome')
   await page.getByText('I already have an account').click()
   await page.getByTestId('login-login').fill(account.username)
@@ -174,7 +174,7 @@ e2e('opens the page of a link after a retry if loading the reader failed first',
     await page.waitForURL(path)
   }
 
-  await openInBadMoment('/top5')
+  await openAfterFailedStart('/top5')
   await page.locator('#l0').waitFor({ state: 'detached' })
   expect(new URL(page.url()).pathname).toMatch(/^\/top5\/\d{4}$/)
 

@@ -5,16 +5,16 @@ import { findBook, signUp } from './support/reader'
 
 /** Holds back requests to an address until the returned function is called. */
 async function holdBack(page: Page, address: string) {
-  let letThrough = () => {}
-  const held = new Promise<void>(resolve => { letThrough = resolve })
-  await page.route(address, async route => { await held; await route.continue() })
-  return letThrough
+  let release = () => {}
+  const released = new Promise<void>(resolve => { release = resolve })
+  await page.route(address, async route => { await released; await route.continue() })
+  return release
 }
 
 e2e('shows the title of the reader\'s book before its details load, replaces its cover, and removes it', async ({ page }) => {
   const call = await signUp(page, 'bookpage')
   const { id, title } = await findBook(call, 'Wuthering Heights')
-  const arrive = await holdBack(page, `**/api/books/${id}`)
+  const releaseResponse = await holdBack(page, `**/api/books/${id}`)
 
   await page.goto('/search?q=wuthering')
   await page.getByTestId('result-add').first().click()
@@ -23,7 +23,7 @@ e2e('shows the title of the reader\'s book before its details load, replaces its
   await page.getByRole('link', { name: title }).click()
   await page.getByTestId('book-title').getByText(title).waitFor()
   expect(await page.getByTestId('book-add').isDisabled()).toBe(true)
-  arrive()
+  releaseResponse()
   await page.getByTestId('book-progress').waitFor()
   expect(await page.getByTestId('book-status').textContent()).toContain('Reading · p. 0')
 
@@ -56,7 +56,7 @@ e2e('shows the title of the reader\'s book before its details load, replaces its
 e2e('ignores a late response for an author whose page was left', async ({ page }) => {
   const call = await signUp(page, 'authorpage')
   const [emma, heights] = [await findBook(call, 'Emma'), await findBook(call, 'Wuthering Heights')]
-  const arrive = await holdBack(page, `**/api/authors/${emma.authors[0].id}`)
+  const releaseResponse = await holdBack(page, `**/api/authors/${emma.authors[0].id}`)
   const name = page.getByTestId('author-name')
 
   await page.goto(`/author/${heights.authors[0].id}`)
@@ -70,9 +70,9 @@ e2e('ignores a late response for an author whose page was left', async ({ page }
   await page.evaluate('history.go(-3)')
   await name.getByText('Emily Brontë').waitFor()
 
-  const late = page.waitForResponse(`**/api/authors/${emma.authors[0].id}`)
-  arrive()
-  await late
+  const lateResponse = page.waitForResponse(`**/api/authors/${emma.authors[0].id}`)
+  releaseResponse()
+  await lateResponse
   await page.getByTestId('author-follow').click()
   expect(await name.textContent()).toBe('Emily Brontë')
   await expect.poll(() => call('GET', `/authors/${heights.authors[0].id}`)).toMatchObject({ following: true })

@@ -6,13 +6,13 @@ import { addBook, signUp } from './support/reader'
 
 const shownBooks = (page: Page) => page.locator('.pager [aria-hidden="false"] [data-id]')
 
-/** Titles of the books in the bookcase, slot by slot. */
-const places = (page: Page) => shownBooks(page).evaluateAll(books =>
+/** Titles of the books in the bookcase by slot. */
+const titlesBySlot = (page: Page) => shownBooks(page).evaluateAll(books =>
   Object.fromEntries(books.map(book => [book.getAttribute('data-slot'), book.getAttribute('aria-label')?.split(',')[0]])))
 
-const centre = async (page: Page, place: number) => {
-  const box = await shownBooks(page).nth(place).boundingBox()
-  if (!box) throw new Error(`No book stands in place ${place}`)
+const centreOf = async (page: Page, index: number) => {
+  const box = await shownBooks(page).nth(index).boundingBox()
+  if (!box) throw new Error(`The bookcase shows no book number ${index + 1}`)
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
 }
 
@@ -36,7 +36,7 @@ e2e('moves a book by touch without scrolling the page, and undoes the move', asy
 
   // At first the launch screen covers the page and would take the touch.
   await page.locator('#l0').waitFor({ state: 'detached' })
-  const [from, to] = [await centre(page, 0), await centre(page, 2)]
+  const [from, to] = [await centreOf(page, 0), await centreOf(page, 2)]
   await touch('touchStart', from)
   await page.getByTestId('lift-hint').waitFor()
   for (const part of [0.3, 0.6, 1]) {
@@ -45,13 +45,13 @@ e2e('moves a book by touch without scrolling the page, and undoes the move', asy
   await touch('touchEnd')
 
   await page.getByText('Order now set to Own order').waitFor()
-  expect(await places(page)).toEqual({ 0: 'Dracula', 1: 'Emma', 2: 'Persuasion' })
+  expect(await titlesBySlot(page)).toEqual({ 0: 'Dracula', 1: 'Emma', 2: 'Persuasion' })
   expect(await page.getByRole('dialog').count(), 'the drop opens no book').toBe(0)
   expect(await page.locator('.body').evaluate(body => body.scrollTop)).toBe(0)
   expect(await call('GET', '/shelf/settings')).toMatchObject({ sort: 'manual' })
 
   await page.getByRole('button', { name: 'Undo' }).click()
-  await expect.poll(() => places(page)).toEqual({ 0: 'Persuasion', 1: 'Emma', 2: 'Dracula' })
+  await expect.poll(() => titlesBySlot(page)).toEqual({ 0: 'Persuasion', 1: 'Emma', 2: 'Dracula' })
   await expect.poll(() => call('GET', '/shelf/settings')).toMatchObject({ sort: 'date' })
 })
 
@@ -63,14 +63,14 @@ e2e('moves a book to the next shelf with the keyboard, announces its slot, and r
   await page.getByText('Emma is in case 1, on shelf 2, place 2').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula', 6: 'Emma' })
+  expect(await titlesBySlot(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula', 6: 'Emma' })
 
   await page.locator('[data-slot="6"]').and(shownBooks(page)).click()
   await page.getByTestId('book-remove').press('Enter')
   await page.getByRole('alertdialog').locator(':focus').waitFor()
   await page.getByTestId('book-remove-confirm').press('Enter')
   await page.getByText('Emma was removed').waitFor()
-  expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula' })
+  expect(await titlesBySlot(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula' })
   expect(await call('GET', '/library')).toHaveLength(2)
 })
 
@@ -91,13 +91,16 @@ e2e('reaches and opens every custom shelf with the arrow on a phone', async ({ p
   await page.goto('/shelf')
   for (const name of names) {
     const tab = page.getByRole('tab', { name })
-    const inReach = () => tab.evaluate(chip => {
+    const visibleCentre = () => tab.evaluate(chip => {
       const { x, y, width, height } = chip.getBoundingClientRect()
-      const place = { x: x + width / 2, y: y + height / 2 }
-      return chip.contains(document.elementFromPoint(place.x, place.y)) ? place : null
+      const centre = { x: x + width / 2, y: y + height / 2 }
+      return chip.contains(document.elementFromPoint(centre.x, centre.y)) ? centre : null
     })
-    let centre = await inReach()
-    for (; !centre; centre = await inReach()) await page.getByTestId('shelves-more').click()
+    let centre = await visibleCentre()
+    while (!centre) {
+      await page.getByTestId('shelves-more').click()
+      centre = await visibleCentre()
+    }
     // Playwright's click() would scroll the tab into view first.
     await page.mouse.click(centre.x, centre.y)
     await tab.and(page.locator('[aria-selected="true"]')).waitFor()

@@ -7,7 +7,7 @@ import { findBook, signUp } from './support/reader'
 type Call = Awaited<ReturnType<typeof signUp>>
 
 /** Signs up two readers, each in their own browser, and makes them friends. */
-async function twoFriends(page: Page, otherPage: Page, names: [string, string]) {
+async function signUpFriends(page: Page, otherPage: Page, names: [string, string]) {
   const [own, other] = [await signUp(page, names[0]), await signUp(otherPage, names[1])]
   const [{ id: ownId }, { id: otherId }] = [await own('GET', '/me'), await other('GET', '/me')]
   await own('POST', '/social/friends', { userId: otherId })
@@ -15,8 +15,8 @@ async function twoFriends(page: Page, otherPage: Page, names: [string, string]) 
   return { own, other, ownId, otherId }
 }
 
-/** Starts a buddy read of both readers. */
-async function readOfBoth({ own, other, otherId }: { own: Call, other: Call, otherId: string }) {
+/** Starts a buddy read that the other reader joins. Returns the path of its page. */
+async function startBuddyRead({ own, other, otherId }: { own: Call, other: Call, otherId: string }) {
   const { id: bookId } = await findBook(own, 'Emma')
   const today = dayKey()
   const plan = { startsOn: today, chapterCount: 10, paceEnabled: true, lockChapters: true, chaptersPerWeek: 3, today }
@@ -26,19 +26,19 @@ async function readOfBoth({ own, other, otherId }: { own: Call, other: Call, oth
 }
 
 /** Saves progress beyond the third chapter. */
-async function readOn(call: Call) {
+async function readThreeChapters(call: Call) {
   const [{ id, pageCount }] = await call('GET', '/library')
   await call('POST', `/library/${id}/progress`, { page: Math.ceil(0.3 * pageCount), minutes: 5, localDate: dayKey() })
 }
 
-async function say(page: Page, text: string) {
+async function sendMessage(page: Page, text: string) {
   await page.getByTestId('chat-input').fill(text)
   await page.getByTestId('chat-send').click()
 }
-const bubbles = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
+const messageTexts = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
 
 e2e('plans, reads and discusses a buddy read with a friend', async ({ page, otherPage }) => {
-  const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
+  const { own, other, otherId } = await signUpFriends(page, otherPage, ['mara', 'sophie'])
   const { id: bookId } = await findBook(own, 'Emma')
   await otherPage.goto('/buddy')
   await otherPage.getByText('Your friends (1)').waitFor()
@@ -55,24 +55,24 @@ e2e('plans, reads and discusses a buddy read with a friend', async ({ page, othe
   await otherPage.getByTestId('buddy-card').click()
 
   const markup = '<img src=x onerror="document.title=1"> <b>Hello</b> {{ 1 }}'
-  await say(page, markup)
+  await sendMessage(page, markup)
   await page.waitForURL(/chat\?topic=0/)
   await otherPage.getByTestId('conversation-0').getByText(markup).waitFor()
   await otherPage.getByTestId('conversation-0').click()
   await otherPage.getByTestId('chat-list').getByText(markup).waitFor()
-  await say(otherPage, 'Hello back')
+  await sendMessage(otherPage, 'Hello back')
   await page.getByText('Hello back').waitFor()
-  expect([await bubbles(page), await bubbles(otherPage)]).toEqual([[markup, 'Hello back'], [markup, 'Hello back']])
+  expect([await messageTexts(page), await messageTexts(otherPage)]).toEqual([[markup, 'Hello back'], [markup, 'Hello back']])
 
   // Messages about a chapter stay hidden until the reader gets there.
-  await readOn(other)
+  await readThreeChapters(other)
   await otherPage.getByRole('tab', { name: 'Per chapter' }).click()
   await otherPage.getByTestId('chip-3').click()
-  await say(otherPage, 'Poor Harriet!')
+  await sendMessage(otherPage, 'Poor Harriet!')
   await page.getByRole('tab', { name: 'Per chapter' }).click()
   await page.getByTestId('lock-note').getByText(/^Chapters 1 to \d+ open once you get there/).waitFor()
   expect(await page.content()).not.toContain('Poor Harriet')
-  await readOn(own)
+  await readThreeChapters(own)
   await page.getByTestId('chip-3').click()
   await page.getByText('Poor Harriet!').waitFor()
 
@@ -87,41 +87,41 @@ e2e('plans, reads and discusses a buddy read with a friend', async ({ page, othe
 })
 
 e2e('stores a message once if its response was lost and it is sent again', async ({ page, otherPage }) => {
-  const friends = await twoFriends(page, otherPage, ['anna', 'bela'])
-  const path = await readOfBoth(friends)
+  const friends = await signUpFriends(page, otherPage, ['anna', 'bela'])
+  const path = await startBuddyRead(friends)
   // Without live events, only the second attempt shows that the first one arrived.
-  const cutOff = /\/social\/(stream|reads\/.*\/messages)/
+  const blockedPaths = /\/social\/(stream|reads\/.*\/messages)/
   await page.route(/\/social\/stream/, route => route.abort('internetdisconnected'))
   await page.goto(`${path}/chat?topic=0`)
   await page.getByText('Will you start?', { exact: false }).waitFor()
   await otherPage.goto(`${path}/chat?topic=0`)
   await otherPage.getByText('Will you start?', { exact: false }).waitFor()
 
-  await page.route(cutOff, async route => {
+  await page.route(blockedPaths, async route => {
     if (route.request().method() === 'POST') await route.fetch()
     await route.abort('internetdisconnected')
   })
-  await say(page, 'Chapter one!')
+  await sendMessage(page, 'Chapter one!')
   await page.getByTestId('message').waitFor({ state: 'detached' })
   await expect.poll(() => page.getByTestId('chat-input').inputValue()).toBe('Chapter one!')
   await otherPage.getByText('Chapter one!').waitFor()
-  await page.unroute(cutOff)
+  await page.unroute(blockedPaths)
   await page.getByTestId('chat-send').click()
   await page.getByTestId('message').getByText('Chapter one!').waitFor()
 
   // Without live events, messages from the other reader still appear after a few seconds.
-  await say(otherPage, 'Already?')
+  await sendMessage(otherPage, 'Already?')
   await page.getByText('Already?').waitFor()
-  expect([await bubbles(page), await bubbles(otherPage)])
+  expect([await messageTexts(page), await messageTexts(otherPage)])
     .toEqual([['Chapter one!', 'Already?'], ['Chapter one!', 'Already?']])
 
   await friends.own('POST', '/me/blocks', { userId: friends.otherId })
-  await expect.poll(() => bubbles(otherPage), { message: 'after a block' }).toEqual(['Already?'])
+  await expect.poll(() => messageTexts(otherPage), { message: 'a blocked reader no longer sees the messages of the other' }).toEqual(['Already?'])
 })
 
 e2e('keeps the scroll position in a long conversation when earlier messages load', async ({ page, otherPage }) => {
-  const friends = await twoFriends(page, otherPage, ['clara', 'dora'])
-  const path = await readOfBoth(friends)
+  const friends = await signUpFriends(page, otherPage, ['clara', 'dora'])
+  const path = await startBuddyRead(friends)
   const readPath = path.replace('/buddy/read', '/social/reads')
   for (let number = 1; number <= 130; number++) {
     await friends.other('POST', `${readPath}/messages`, { topic: 0, body: `Line ${number}` })
@@ -142,8 +142,8 @@ e2e('keeps the scroll position in a long conversation when earlier messages load
 
   // The on-screen keyboard covers half of the screen.
   await line(60).scrollIntoViewIfNeeded()
-  const fromFoot = async () => (page.viewportSize()?.height ?? 0) - await topOf(60)
-  const footBefore = await fromFoot()
+  const distanceFromBottom = async () => (page.viewportSize()?.height ?? 0) - await topOf(60)
+  const distanceBefore = await distanceFromBottom()
   await page.setViewportSize({ width: 390, height: 500 })
-  await expect.poll(fromFoot).toBeCloseTo(footBefore, -1)
+  await expect.poll(distanceFromBottom).toBeCloseTo(distanceBefore, -1)
 })

@@ -1,23 +1,19 @@
-import type { Page } from 'playwright-core'
+import type { Route } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { e2e } from './support/e2e'
 import { addBook, findBook, signUp } from './support/reader'
 
-/** Requests without which the app can't start. */
-const isNeeded = ({ pathname }: URL) => ['/api/me', '/api/version'].includes(pathname)
-const isAsked = (url: URL) => url.pathname.startsWith('/api/') && !isNeeded(url)
+const startRequests = ['/api/me', '/api/version']
+const isSentAfterStart = ({ pathname }: URL) => pathname.startsWith('/api/') && !startRequests.includes(pathname)
 
-const places = [
-  { place: 'a tunnel', reader: 'passenger', cut: (page: Page) =>
-    page.route(isAsked, route => route.abort('internetdisconnected')) },
-  { place: 'a hotel without a login', reader: 'hotel.guest', cut: (page: Page) =>
-    page.route(isAsked, route => route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })) },
-]
-
-e2e.for(places)('loads pages that were opened in $place once the connection is back', async ({ reader, cut }, { page }) => {
-  const call = await signUp(page, reader)
+e2e.for<[string, string, (route: Route) => Promise<void>]>([
+  ['offline', 'passenger', route => route.abort('internetdisconnected')],
+  ['behind the login page of a hotel', 'hotel.guest', route =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })],
+])('loads pages that were opened %s once the connection is back', async ([_, username, fail], { page }) => {
+  const call = await signUp(page, username)
   const { id } = await addBook(call, 'Emma', { status: 'read', rating: 5, finishedOn: dayKey() })
   const { id: bookId } = await findBook(call, 'Emma')
   const pages = [
@@ -27,13 +23,13 @@ e2e.for(places)('loads pages that were opened in $place once the connection is b
     [`/book/${bookId}`, 'Jane Austen'],
     ['/stamps/share', 'One stamp for every day'],
   ] as const
-  for (const [path, words] of pages) {
-    await cut(page)
+  for (const [path, text] of pages) {
+    await page.route(isSentAfterStart, fail)
     await page.goto(path)
     await page.getByTestId('offline-banner').waitFor()
-    expect(await page.getByText(words).count(), path).toBe(0)
+    expect(await page.getByText(text).count(), path).toBe(0)
     await page.unrouteAll({ behavior: 'ignoreErrors' })
-    await page.getByText(words).first().waitFor()
+    await page.getByText(text).first().waitFor()
   }
 })
 
@@ -45,26 +41,26 @@ e2e('saves the onboarding answers later if the connection drops right after the 
   await page.getByTestId('account-username').fill('commuter')
   await page.getByTestId('account-email').fill('commuter@reader.example')
   await page.getByTestId('account-password').fill('long enough')
-  await page.route(url => isAsked(url) && !url.pathname.endsWith('/register'), route => route.abort('internetdisconnected'))
+  await page.route(url => isSentAfterStart(url) && !url.pathname.endsWith('/register'), route => route.abort('internetdisconnected'))
   await page.keyboard.press('Enter')
   await page.getByTestId('import-skip').click()
   await page.waitForURL('/home')
   await page.unrouteAll({ behavior: 'ignoreErrors' })
 
-  const answer = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
-  await expect.poll(() => answer(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 40 })
-  expect(await answer('/me')).toMatchObject({ settings: { reminderEnabled: false } })
+  const load = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
+  await expect.poll(() => load(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 40 })
+  expect(await load('/me')).toMatchObject({ settings: { reminderEnabled: false } })
 })
 
 e2e('ends the sign-in session on the server later if the reader signs out offline', async ({ page }) => {
   await signUp(page, 'traveller')
-  const isKnown = async () => (await page.request.get('/api/me')).ok()
+  const isSignedIn = async () => (await page.request.get('/api/me')).ok()
   await page.goto('/settings')
   await page.getByText('traveller').waitFor()
   await page.route('**/api/**', route => route.abort('internetdisconnected'))
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.waitForURL('/welcome')
-  expect(await isKnown()).toBe(true)
+  expect(await isSignedIn()).toBe(true)
   await page.unroute('**/api/**')
-  await expect.poll(isKnown).toBe(false)
+  await expect.poll(isSignedIn).toBe(false)
 })

@@ -14,8 +14,8 @@ e2e('explains a tip, adds its book to the TBR and removes it again, and dismisse
   await page.waitForURL('/book/*')
   // The page refetches its tips. A response after the book was added to the TBR would remove the tip.
   await Promise.all([page.waitForResponse(/api\/discover\?/), page.goBack()])
-  const alongTheRow = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
-  await expect.poll(alongTheRow, { message: 'back at the tip' }).toBeGreaterThan(0)
+  const scrollPosition = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
+  await expect.poll(scrollPosition, { message: 'the row keeps its scroll position' }).toBeGreaterThan(0)
 
   const first = tips.first()
   const title = await first.getByRole('link').locator('b').innerText()
@@ -41,7 +41,7 @@ e2e('explains a tip, adds its book to the TBR and removes it again, and dismisse
   const next = await tips.nth(1).getByRole('link').getAttribute('href')
   await tips.first().getByRole('button', { name: 'Not for me' }).press('Enter')
   const focused = () => page.evaluate('document.activeElement.getAttribute("href")')
-  await expect.poll(focused, { message: 'the keyboard goes on' }).toBe(next)
+  await expect.poll(focused, { message: 'the focus moves to the next tip' }).toBe(next)
   await page.reload()
   await tips.first().waitFor()
   expect(await page.getByText(title, { exact: true }).count()).toBe(0)
@@ -53,5 +53,5 @@ e2e('explains a tip, adds its book to the TBR and removes it again, and dismisse
   for (let left = await tips.count(); left > 2; left--) {
     await tips.first().getByRole('button', { name: 'Not for me' }).click()
   }
-  await expect.poll(() => tips.count(), { message: 'new ones follow' }).toBeGreaterThan(2)
+  await expect.poll(() => tips.count(), { message: 'more tips are loaded' }).toBeGreaterThan(2)
 })

@@ -5,14 +5,14 @@ import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
 /** Signs up a reader who is reading a book. */
-async function readBook(page: Page, username: string, title: string) {
+async function startBook(page: Page, username: string, title: string) {
   const call = await signUp(page, username)
   const { id, book } = await addBook(call, title, { status: 'reading' })
   return { call, id, bookId: book.id }
 }
 
 e2e('celebrates a finished book, and saves its rating and review', async ({ page }) => {
-  const { call, id } = await readBook(page, 'finisher', 'Wuthering Heights')
+  const { call, id } = await startBook(page, 'finisher', 'Wuthering Heights')
   await call('PATCH', '/me/privacy', { reviewsVisibility: 'private' })
   await page.goto(`/reading/${id}/progress`)
   await page.getByText('Finished the book').click()
@@ -22,7 +22,7 @@ e2e('celebrates a finished book, and saves its rating and review', async ({ page
 
   await page.getByTestId('finished-write').click()
   await page.getByTestId('rating-value').getByText('4.0').waitFor()
-  expect(await page.evaluate('document.activeElement.textContent'), 'the page begins at its name').toBe('Review')
+  expect(await page.evaluate('document.activeElement.textContent'), 'the focus is on the heading').toBe('Review')
   await page.getByText('Visible to only you').waitFor()
   await call('PATCH', '/me/privacy', { reviewsVisibility: 'everyone' })
   await page.reload()
@@ -32,7 +32,7 @@ e2e('celebrates a finished book, and saves its rating and review', async ({ page
   await page.getByTestId('review-text').press('Control+Home')
   await page.keyboard.insertText('So dark')
   const full = await page.getByTestId('review-text').inputValue()
-  expect([full.slice(0, 3), [...full].length], 'only the first letter had room').toEqual(['S🌙', 1000])
+  expect([full.slice(0, 3), [...full].length], 'the text is limited to 1,000 characters').toEqual(['S🌙', 1000])
   await page.getByRole('alert').getByText('Limit reached').waitFor()
   await page.getByTestId('review-text').fill('The moor is the main character.')
 
@@ -62,7 +62,7 @@ e2e('celebrates a finished book, and saves its rating and review', async ({ page
 })
 
 e2e('celebrates a finished book even if the responses are lost', async ({ page }) => {
-  const { id } = await readBook(page, 'finisher.on.a.train', 'Persuasion')
+  const { id } = await startBook(page, 'finisher.on.a.train', 'Persuasion')
   await page.goto(`/reading/${id}/progress`)
   await page.route(`**/api/library/${id}`, async route => {
     if (route.request().method() !== 'PATCH') return route.fallback()
@@ -74,7 +74,7 @@ e2e('celebrates a finished book even if the responses are lost', async ({ page }
 })
 
 e2e('keeps the finish day of a book read long ago when it is rated and reviewed', async ({ page }) => {
-  const { call, id, bookId } = await readBook(page, 'rememberer', 'Dracula')
+  const { call, id, bookId } = await startBook(page, 'rememberer', 'Dracula')
   await call('PATCH', `/library/${id}`, { status: 'read', startedOn: null, finishedOn: '2019-08-04', localDate: dayKey() })
   await page.goto(`/book/${bookId}`)
   await page.getByTestId('book-progress').click()
@@ -89,7 +89,7 @@ e2e('keeps the finish day of a book read long ago when it is rated and reviewed'
 })
 
 e2e('offers a share image only for a finished book', async ({ page }) => {
-  const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
+  const { call, id, bookId } = await startBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)
   await page.waitForURL(`/book/${bookId}`)
 

@@ -9,15 +9,15 @@ e2e('restores the scroll position after going back', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 500 })
   await page.goto('/home')
   await page.locator('#l0').waitFor({ state: 'detached' })
-  const scrolledBy = () => page.locator('.panel').evaluate(panel => Math.round(panel.scrollTop))
+  const scrollPosition = () => page.locator('.panel').evaluate(panel => Math.round(panel.scrollTop))
   await page.getByText('Month', { exact: true }).scrollIntoViewIfNeeded()
-  const left = await scrolledBy()
-  expect(left).toBeGreaterThan(0)
+  const positionBefore = await scrollPosition()
+  expect(positionBefore).toBeGreaterThan(0)
 
   await page.getByTestId('nav-search').click()
   await page.waitForURL('/search')
   await page.goBack()
-  await expect.poll(scrolledBy).toBe(left)
+  await expect.poll(scrollPosition).toBe(positionBefore)
 })
 
 e2e('shows changes from another device without replacing text that is being typed', async ({ page, otherPage }) => {
@@ -27,9 +27,9 @@ e2e('shows changes from another device without replacing text that is being type
   await otherPage.request.post('/api/auth/login', { data: login, headers: { 'X-Ruvo': '1' } })
 
   // Home shows the change at once.
-  const listening = otherPage.waitForResponse('**/api/social/stream')
+  const streamOpened = otherPage.waitForResponse('**/api/social/stream')
   await otherPage.goto('/home')
-  await listening
+  await streamOpened
   await otherPage.getByTestId('home-today').getByText('20 min').waitFor()
   await call('PATCH', '/me/settings', { dailyGoalMinutes: 45 })
   await otherPage.getByTestId('home-today').getByText('45 min').waitFor()
@@ -37,13 +37,13 @@ e2e('shows changes from another device without replacing text that is being type
   // Other pages show it when the reader returns to the tab.
   await otherPage.goto('/shelf/list')
   await otherPage.getByText('Reading 1', { exact: true }).waitFor()
-  await whileNobodyLooks(otherPage, () => call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() }))
+  await whileTabIsHidden(otherPage, () => call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() }))
   await otherPage.getByText('Reading 0', { exact: true }).waitFor()
   await otherPage.getByText('Read 1', { exact: true }).waitFor()
 
   await otherPage.goto('/settings/profile')
   await otherPage.getByTestId('profile-bio').fill('I read wh')
-  await whileNobodyLooks(otherPage, () => call('PATCH', '/me', { displayName: 'Two Devices', bio: 'Reads.' }))
+  await whileTabIsHidden(otherPage, () => call('PATCH', '/me', { displayName: 'Two Devices', bio: 'Reads.' }))
   await expect.poll(() => otherPage.getByTestId('profile-name').inputValue()).toBe('Two Devices')
   expect(await otherPage.getByTestId('profile-bio').inputValue()).toBe('I read wh')
 
@@ -51,21 +51,21 @@ e2e('shows changes from another device without replacing text that is being type
   await otherPage.goto(`/book/${emma.book.id}`)
   const others = otherPage.getByTestId('book-more-by')
   await others.getByText('Persuasion').first().waitFor()
-  await whileNobodyLooks(otherPage, () => addBook(call, 'Persuasion', { status: 'tbr' }))
+  await whileTabIsHidden(otherPage, () => addBook(call, 'Persuasion', { status: 'tbr' }))
   await others.getByText('TBR').waitFor()
 })
 
-async function whileNobodyLooks(page: Page, change: () => Promise<unknown>) {
-  const turn = (state: DocumentVisibilityState) => page.evaluate(state => {
+async function whileTabIsHidden(page: Page, change: () => Promise<unknown>) {
+  const setVisibility = (state: DocumentVisibilityState) => page.evaluate(state => {
     Object.defineProperties(document, {
       hidden: { value: state === 'hidden', configurable: true },
       visibilityState: { value: state, configurable: true },
     })
     document.dispatchEvent(new Event('visibilitychange'))
   }, state)
-  await turn('hidden')
+  await setVisibility('hidden')
   await change()
-  await turn('visible')
+  await setVisibility('visible')
 }
 
 e2e('syncs settings between eight open windows without the server', async ({ page }) => {
@@ -92,19 +92,19 @@ e2e('keeps every button whole and reachable at twice the text size', async ({ pa
   // Only mobile browsers enlarge text without the layout.
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setDeviceMetricsOverride', { width: 390, height: 844, deviceScaleFactor: 1, mobile: true })
-  const expectWhole = async (path: string) => {
+  const expectWholeButtons = async (path: string) => {
     await page.goto(path)
     await page.locator('#l0').waitFor({ state: 'detached' })
     await page.addStyleTag({ content: 'body { -webkit-text-size-adjust: 200% !important }' })
-    const cut = () => page.locator('main :is(a, button):not([role=tab])').evaluateAll(buttons => buttons
+    const cutOffButtons = () => page.locator('main :is(a, button):not([role=tab])').evaluateAll(buttons => buttons
       .filter(button => button.getBoundingClientRect().right > innerWidth
         || (button.matches('.btn') && button.scrollWidth > button.clientWidth))
       .map(button => button.textContent || button.ariaLabel))
-    await expect.poll(cut, { message: path }).toEqual([])
+    await expect.poll(cutOffButtons, { message: path }).toEqual([])
   }
 
-  await expectWhole('/welcome')
+  await expectWholeButtons('/welcome')
   const call = await signUp(page, 'weakeyes')
   await call('PATCH', '/me/settings', { locale: 'de' })
-  for (const path of ['/home', '/shelf', '/settings']) await expectWhole(path)
+  for (const path of ['/home', '/shelf', '/settings']) await expectWholeButtons(path)
 })

@@ -39,16 +39,17 @@ e2e('starts a session from home, and shows two chosen books', async ({ page }) =
 e2e('keeps the layout of home still while its parts load, and requests each part once', async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
-  const parts = ['home?date', 'social/overview'].map(path => {
-    const part = { asked: 0, answer: () => {} }
-    const held = new Promise<void>(resolve => { part.answer = resolve })
-    return Object.assign(part, { ready: page.route(`**/api/${path}*`, async route => {
-      part.asked++
-      await held
+  const parts: { requestCount: number, release: () => void }[] = []
+  for (const path of ['home?date', 'social/overview']) {
+    const part = { requestCount: 0, release: () => {} }
+    const released = new Promise<void>(resolve => { part.release = resolve })
+    await page.route(`**/api/${path}*`, async route => {
+      part.requestCount++
+      await released
       await route.continue()
-    }) })
-  })
-  await Promise.all(parts.map(({ ready }) => ready))
+    })
+    parts.push(part)
+  }
   // When live events start, the page refetches once.
   await page.route('**/api/social/stream', route => route.fulfill({ status: 204 }))
 
@@ -60,16 +61,16 @@ e2e('keeps the layout of home still while its parts load, and requests each part
   await page.clock.runFor(4000)
   await page.clock.resume()
   await page.locator('#l0').waitFor({ state: 'detached' })
-  const edge = async () => (await page.locator('.home > .panel').boundingBox())?.y
-  const before = await edge()
-  for (const { answer } of parts) {
-    const answered = page.waitForEvent('requestfinished')
-    answer()
-    await answered
+  const panelTop = async () => (await page.locator('.home > .panel').boundingBox())?.y
+  const topBefore = await panelTop()
+  for (const { release } of parts) {
+    const finished = page.waitForEvent('requestfinished')
+    release()
+    await finished
     await page.getByTestId('home-recap').waitFor()
-    expect(await edge()).toBe(before)
+    expect(await panelTop()).toBe(topBefore)
   }
-  expect(parts.map(({ asked }) => asked)).toEqual([1, 1])
+  expect(parts.map(({ requestCount }) => requestCount)).toEqual([1, 1])
 })
 
 e2e('shows the blocks of home in the order that the reader has chosen', async ({ page }) => {
@@ -125,7 +126,7 @@ e2e('shows the new day on home if the page stays open over midnight', async ({ p
 
   await page.context().setOffline(true)
   await page.getByTestId('offline-banner').waitFor()
-  await page.clock.fastForward(25 * 60 * 60_000) // So long is the day on which summer time ends.
+  await page.clock.fastForward(25 * 60 * 60_000) // The day on which summer time ends has 25 hours.
   const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${addDays(today, 1)}`))
   await page.context().setOffline(false)
   expect((await online).ok()).toBe(true)

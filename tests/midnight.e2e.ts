@@ -8,7 +8,7 @@ const lagos = { timezoneId: 'Africa/Lagos', offset: '+01:00' }
 const bogota = { timezoneId: 'America/Bogota', offset: '-05:00' }
 
 /** Day of the test week, local time and time zone. */
-type Moment = [day: number, time: string, place?: typeof lagos]
+type Moment = [day: number, time: string, timeZone?: typeof lagos]
 
 /** When each session is started, paused, resumed and stopped. */
 const sessions: Moment[][] = [
@@ -16,17 +16,17 @@ const sessions: Moment[][] = [
   [[1, '23:50'], [2, '00:20']],
   [[2, '22:00'], [2, '22:25'], [3, '07:00'], [3, '07:10']],
   [[3, '23:40'], [4, '00:15']],
-  // After flying west it is the day before again.
+  // After a flight to the west, the local date is the day before again.
   [[4, '23:30'], [5, '00:10'], [4, '22:00', bogota], [4, '22:30', bogota]],
   [[5, '23:35', bogota], [6, '00:15', bogota]],
   [[6, '21:00', bogota], [6, '21:10', bogota]],
 ]
-const minutes = [25, 55, 45, 30, 85, 25, 25]
+const expectedMinutes = [25, 55, 45, 30, 85, 25, 25]
 
 e2e('counts each minute on its day in a week of reading over midnight', async ({ page }) => {
   const call = await signUp(page, 'night.reader')
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
-  const days = minutes.map((_, index) => addDays(dayKey(), index - 9))
+  const days = expectedMinutes.map((_, index) => addDays(dayKey(), index - 9))
   const device = await page.context().newCDPSession(page)
   const momentOf = ([day, time, { offset } = lagos]: Moment) => Date.parse(`${days[day]}T${time}:00${offset}`)
   const waitFor = async (moment: Moment) => {
@@ -37,13 +37,13 @@ e2e('counts each minute on its day in a week of reading over midnight', async ({
 
   await page.clock.install({ time: momentOf([0, '20:00']) })
   await page.goto('/home')
-  for (const [begin, ...moments] of sessions) {
-    if (begin) await waitFor(begin)
+  for (const [start, ...laterMoments] of sessions) {
+    if (start) await waitFor(start)
     await page.goto(`/reading/${id}/session`)
     await page.getByText('Started on p. ').waitFor()
-    for (const [index, moment] of moments.entries()) {
+    for (const [index, moment] of laterMoments.entries()) {
       await waitFor(moment)
-      await page.getByTestId(index < moments.length - 1 ? 'session-toggle' : 'session-stop').click()
+      await page.getByTestId(index < laterMoments.length - 1 ? 'session-toggle' : 'session-stop').click()
     }
     await page.getByTestId('session-done').click()
     await page.waitForURL('/home')
@@ -51,6 +51,6 @@ e2e('counts each minute on its day in a week of reading over midnight', async ({
   await page.getByTestId('home-today').getByText('7 days in a row').waitFor()
 
   // Loading the pages takes a little time, so round the minutes.
-  const read = await Promise.all(days.map(async day => (await call('GET', `/home?date=${day}`)).today.minutes))
-  expect(read.map(told => Math.round(told / 5) * 5)).toEqual(minutes)
+  const storedMinutes = await Promise.all(days.map(async day => (await call('GET', `/home?date=${day}`)).today.minutes))
+  expect(storedMinutes.map(count => Math.round(count / 5) * 5)).toEqual(expectedMinutes)
 })

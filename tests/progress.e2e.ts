@@ -94,8 +94,8 @@ e2e('saves a typed page count together with the progress', async ({ page }) => {
 e2e('keeps typed progress while More options is open, but not after closing the page', async ({ page }) => {
   const call = await signUp(page, 'undecided')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
-  const typed = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]
-  const lookAtMore = async () => {
+  const typedValues = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]
+  const typeAndOpenOptions = async () => {
     await page.getByTestId('page-input').fill('120')
     await page.getByTestId('minutes-input').fill('25')
     await page.getByRole('link', { name: 'More options' }).click()
@@ -103,17 +103,17 @@ e2e('keeps typed progress while More options is open, but not after closing the 
   }
   await page.goto('/home')
   await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
-  await lookAtMore()
+  await typeAndOpenOptions()
   await page.getByRole('button', { name: 'Done' }).click()
   await page.getByTestId('progress-close').waitFor()
-  expect(await typed()).toEqual(['120', '25'])
+  expect(await typedValues()).toEqual(['120', '25'])
   expect(await page.evaluate(() => document.activeElement?.textContent?.trim())).toBe('More options')
   await page.getByTestId('progress-close').click()
   await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
   await page.getByTestId('progress-close').waitFor()
-  expect(await typed()).toEqual(['0', '0'])
+  expect(await typedValues()).toEqual(['0', '0'])
 
-  await lookAtMore()
+  await typeAndOpenOptions()
   await page.getByRole('tab', { name: 'Finished' }).click()
   await page.getByTestId('finished-row').waitFor()
   await page.goBack()
@@ -125,7 +125,7 @@ e2e('keeps typed progress while More options is open, but not after closing the 
 e2e('asks for the page count if the typed page lies beyond the known one', async ({ page }) => {
   const call = await signUp(page, 'thick')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
-  const stored = async () => {
+  const storedPages = async () => {
     const { progressPage, pageCount } = await call('GET', `/library/${id}`)
     return [progressPage, pageCount]
   }
@@ -136,11 +136,11 @@ e2e('asks for the page count if the typed page lies beyond the known one', async
   await page.getByTestId('page-count').waitFor()
   await page.getByTestId('save-progress').click()
   expect(await page.getByTestId('page-count').evaluate(input => input === document.activeElement)).toBe(true)
-  expect(await stored()).toEqual([0, 470])
+  expect(await storedPages()).toEqual([0, 470])
   await page.getByTestId('page-count').fill('610')
   await page.getByTestId('save-progress').click()
   await page.waitForURL('/home')
-  await expect.poll(stored).toEqual([520, 610])
+  await expect.poll(storedPages).toEqual([520, 610])
 
   await page.goto(`/reading/${id}/session`)
   await page.getByText('Started on p. 520').waitFor()
@@ -152,7 +152,7 @@ e2e('asks for the page count if the typed page lies beyond the known one', async
   await page.getByTestId('end-page').fill('530')
   await page.getByTestId('session-done').click()
   await page.waitForURL('/home')
-  await expect.poll(stored).toEqual([530, 620])
+  await expect.poll(storedPages).toEqual([530, 620])
 })
 
 e2e('changes the page count of a finished book, and starts a reread', async ({ page }) => {
@@ -176,11 +176,11 @@ e2e('changes the page count of a finished book, and starts a reread', async ({ p
 
 e2e('ends the session of an audiobook at a percentage, and counts it offline at once', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
-  const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
+  const sessionLink = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
   // Yesterday evening, so that midnight doesn't split the session.
   await page.clock.install({ time: parseDayKey(today).getTime() - 3 * 3_600_000 })
   await page.goto('/home')
-  await begin.click()
+  await sessionLink.click()
   await page.getByText('Started at 0%').waitFor()
   await page.clock.fastForward(600_000)
 
@@ -193,7 +193,7 @@ e2e('ends the session of an audiobook at a percentage, and counts it offline at 
   await page.getByText('Your session is kept on this device.').waitFor()
   expect(await page.getByTestId('toast').count()).toBe(1)
   await page.getByText('10 minutes to your stamp').waitFor()
-  await begin.click()
+  await sessionLink.click()
   await page.getByText('Started at 15%').waitFor()
 
   await page.context().setOffline(false)
@@ -233,30 +233,30 @@ e2e('starts a chosen reread once when the browser\'s back button is pressed repe
   await page.getByTestId('finished-row').waitFor()
   await page.getByRole('switch', { name: 'Read again' }).click()
 
-  const begun: (() => void)[] = []
+  const heldRequests: (() => void)[] = []
   await page.route('**/reread', async route => {
-    await new Promise<void>(resolve => { begun.push(resolve) })
+    await new Promise<void>(resolve => { heldRequests.push(resolve) })
     await route.continue()
   })
   await page.goBack()
-  await expect.poll(() => begun.length).toBe(1)
+  await expect.poll(() => heldRequests.length).toBe(1)
   await page.keyboard.press('Escape')
   await page.goBack()
-  begun.forEach(answer => answer())
+  heldRequests.forEach(release => release())
   await page.waitForURL(url => /progress$/.test(url.pathname) && !url.pathname.includes(id))
   expect(await page.getByTestId('minutes-input').inputValue()).toBe('0')
   await page.goBack()
   await page.waitForURL('/home')
-  expect(begun).toHaveLength(1)
+  expect(heldRequests).toHaveLength(1)
 })
 
 e2e('shows a DNF book as such in search, on home and in the bookcase before the server responds', async ({ page }) => {
   const call = await signUp(page, 'quitter')
   await addBook(call, 'Emma', { status: 'reading' })
-  const found = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()
+  const searchResult = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()
 
   await page.goto('/search?q=emma')
-  await found.getByText('Reading').waitFor()
+  await searchResult.getByText('Reading').waitFor()
   await page.getByTestId('nav-kast').click()
   await page.getByTestId('tab-reading').click()
   await page.locator('.pager [data-id]').waitFor()
@@ -265,7 +265,7 @@ e2e('shows a DNF book as such in search, on home and in the bookcase before the 
   await page.getByRole('link', { name: 'More options' }).click()
   await page.getByTestId('started-row').waitFor()
 
-  await page.route('**/api/**', () => {}) // No answer ever comes.
+  await page.route('**/api/**', () => {}) // The server never responds.
   await page.getByRole('tab', { name: 'DNF' }).click()
   await page.getByRole('button', { name: 'Done' }).click()
   await page.getByTestId('save-progress').waitFor()
@@ -274,5 +274,5 @@ e2e('shows a DNF book as such in search, on home and in the bookcase before the 
   await page.getByTestId('nav-kast').click()
   await page.getByTestId('shelf-empty').waitFor()
   await page.getByTestId('nav-search').click()
-  await found.getByText('DNF').waitFor()
+  await searchResult.getByText('DNF').waitFor()
 })

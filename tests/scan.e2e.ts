@@ -10,21 +10,21 @@ connectToCameraBrowser()
 async function allowCamera(page: Page) {
   await page.context().grantPermissions(['camera'])
   await page.addInitScript(() => {
-    const given: MediaStreamTrack[] = []
-    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
-    navigator.mediaDevices.getUserMedia = async wish => {
-      const stream = await ask(wish)
-      given.push(...stream.getTracks())
+    const tracks: MediaStreamTrack[] = []
+    const getUserMedia = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async constraints => {
+      const stream = await getUserMedia(constraints)
+      tracks.push(...stream.getTracks())
       return stream
     }
-    Object.assign(window, { cameras: () => given.map(track => track.readyState) })
+    Object.assign(window, { cameras: () => tracks.map(track => track.readyState) })
   })
   return () => page.evaluate('cameras()')
 }
 
 e2e('leads from a barcode to its book, or to the form that adds it', async ({ page }) => {
   const call = await signUp(page, 'scanner')
-  const cameras = await allowCamera(page)
+  const cameraStates = await allowCamera(page)
   await page.goto('/search')
   await page.getByRole('link', { name: 'Scan barcode' }).click()
   await page.getByTestId('scan-missing').getByText(`ISBN ${isbnOnCamera} is not in Ruvo yet.`).waitFor()
@@ -32,7 +32,7 @@ e2e('leads from a barcode to its book, or to the form that adds it', async ({ pa
 
   await page.getByTestId('manual-save').click()
   await page.getByText('Enter an author.').waitFor()
-  expect(await cameras()).toEqual(['ended'])
+  expect(await cameraStates()).toEqual(['ended'])
   await page.getByTestId('manual-title').fill('The Harbour Light')
   await page.getByTestId('manual-author').fill('Ada Quill')
   await page.getByTestId('manual-save').click()
@@ -47,34 +47,34 @@ e2e('leads from a barcode to its book, or to the form that adds it', async ({ pa
   await page.getByTestId('add-reading').click()
   expect((await added).postDataJSON()).toMatchObject({ status: 'reading', scanned: true })
   await page.getByTestId('scan-found').getByText('On your shelf').waitFor()
-  expect(await page.locator(':focus').textContent(), 'the button just pressed is of no more use').toContain('View')
+  expect(await page.locator(':focus').textContent(), 'the focus moves to the link that replaces the button').toContain('View')
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByTestId('search-input').waitFor()
-  expect(await cameras()).toEqual(['ended', 'ended'])
+  expect(await cameraStates()).toEqual(['ended', 'ended'])
 })
 
 e2e('uses the browser\'s own barcode reader, and retries a failed lookup', async ({ page }) => {
   await signUp(page, 'detector')
-  const cameras = await allowCamera(page)
+  const cameraStates = await allowCamera(page)
   await page.addInitScript(() => {
-    const seen = ['5901234123457', '9789023400028']
+    const barcodes = ['5901234123457', '9789023400028']
     class BarcodeDetector {
       static getSupportedFormats = async () => ['ean_13']
-      detect = async () => seen.splice(0, 1).map(rawValue => ({ rawValue }))
+      detect = async () => barcodes.splice(0, 1).map(rawValue => ({ rawValue }))
     }
     Object.assign(window, { BarcodeDetector })
   })
-  const refusal = { status: 429, json: { code: 'rate_limited' } }
-  await page.route('**/api/books/search*', route => route.fulfill(refusal), { times: 1 })
+  const rateLimited = { status: 429, json: { code: 'rate_limited' } }
+  await page.route('**/api/books/search*', route => route.fulfill(rateLimited), { times: 1 })
 
   await page.goto('/scan')
   await page.getByTestId('scan-failed').waitFor()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByTestId('scan-missing').getByText('9789023400028').waitFor()
-  expect(await cameras()).toEqual(['live'])
+  expect(await cameraStates()).toEqual(['live'])
   await page.getByRole('button', { name: 'Close' }).click()
   await page.waitForURL('/home')
-  expect(await cameras()).toEqual(['ended'])
+  expect(await cameraStates()).toEqual(['ended'])
 })
 
 e2e('accepts a typed ISBN if there is no camera', async ({ page }) => {

@@ -10,7 +10,7 @@ e2e('adds a book from the search results in two taps', async ({ page }) => {
   await row.getByTestId('result-add').click()
   await page.getByTestId('add-reading').click()
   await row.getByText('Reading').waitFor()
-  expect(page.url(), 'the row was not followed').toMatch(/\/search\?q=persua$/)
+  expect(page.url(), 'the button does not follow the link of its row').toMatch(/\/search\?q=persua$/)
   await expect.poll(() => call('GET', '/library')).toMatchObject([{ status: 'reading', book: { title: 'Persuasion' } }])
 })
 

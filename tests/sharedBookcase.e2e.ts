@@ -7,7 +7,7 @@ import { addBook, signUp } from './support/reader.ts'
 /** Opens a browser for another person. */
 async function newVisitor(page: Page, address: string) {
   const context = await page.context().browser()?.newContext({ baseURL: address, reducedMotion: 'reduce' })
-  if (!context) throw new Error('There is no browser')
+  if (!context) throw new Error('The page has no browser.')
   return context.newPage()
 }
 
@@ -29,12 +29,12 @@ e2e('shows only public books behind a share link, which stops working once it is
   const { token } = await call('GET', '/share-link')
 
   const guest = await newVisitor(page, address)
-  const refusals = collectPageErrors(guest, 400)
+  const guestErrors = collectPageErrors(guest, 400)
   await guest.goto(`/k/${token}`)
   await guest.getByTestId('case-summary').getByText('1 book on 1 shelf').waitFor()
   expect(await bookNames(guest)).toEqual(['Dracula, Bram Stoker'])
   expect(await guest.locator('meta[name="robots"]').getAttribute('content')).toBe('noindex, nofollow')
-  expect(refusals, 'asked for what only readers have').toEqual([])
+  expect(guestErrors, 'a guest requests nothing that needs an account').toEqual([])
 
   await page.getByTestId('link-renew').click()
   await page.getByText('New link made.').waitFor()
@@ -67,12 +67,12 @@ e2e('returns a guest to the shared bookcase after signing in, to add books from 
   await page.waitForURL(`/k/${token}`)
 
   await page.getByText('Added to your TBR').waitFor()
-  expect((await own('GET', '/shelf/books?tab=tbr')).items, 'the book wanted as a guest').toHaveLength(1)
+  expect((await own('GET', '/shelf/books?tab=tbr')).items, 'the book that was chosen as a guest is added').toHaveLength(1)
 
   await page.getByTestId('case-befriend').click()
   await page.getByText('Request sent').waitFor()
   await page.getByRole('button', { name: 'Emma, Jane Austen' }).click()
-  expect(await page.getByTestId('case-status').textContent(), 'its place with the visitor').toContain('Reading')
+  expect(await page.getByTestId('case-status').textContent(), 'the visitor sees the status on their own shelf').toContain('Reading')
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Persuasion, Jane Austen' }).click()
   await page.getByTestId('case-want').click()

@@ -36,14 +36,14 @@ e2e('gives a day its stamp, book and share image, and saves the favourites of th
   for (const title of ['Dracula', 'Jane Eyre']) await addBook(call, title, { status: 'read', finishedOn: today })
   await page.goto('/top5')
   for (const title of ['Dracula', 'Jane Eyre']) {
-    await page.getByTestId('top5-add').last().click() // The place that was just taken may still be leaving.
+    await page.getByTestId('top5-add').last().click() // The first one may still be fading out.
     await page.getByTestId('top5-candidate').filter({ hasText: title }).click()
   }
   const places = page.getByTestId('top5-item')
   const handle = page.getByRole('button', { name: 'Move Jane Eyre' })
-  await handle.hover() // Which waits until its row stands still.
+  await handle.hover() // Waits until the row stops moving.
   const [from, to] = [await handle.boundingBox(), await places.first().boundingBox()]
-  if (!from || !to) throw new Error('no rows')
+  if (!from || !to) throw new Error('The rows are not on the page.')
   await page.mouse.move(from.x + 10, from.y + 10)
   await page.mouse.down()
   await page.mouse.move(from.x + 10, to.y, { steps: 5 })

@@ -4,27 +4,27 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 
 e2e('paints the launch screen before any script has loaded', async ({ page }) => {
-  let letScriptsThrough = () => {}
-  const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
-  await page.route('**/assets/*.js', async route => { await held; await route.continue() })
+  let releaseScripts = () => {}
+  const released = new Promise<void>(resolve => { releaseScripts = resolve })
+  await page.route('**/assets/*.js', async route => { await released; await route.continue() })
 
   await page.goto('/?season=summer', { waitUntil: 'commit' })
-  const layer = page.locator('#l0')
-  await layer.locator('.season.on[src="/img/zomer.jpg"]').waitFor()
-  expect(await layer.locator('.longer').textContent()).toBe('This is taking longer than usual.')
-  expect(await layer.locator('.mark').boundingBox()).toMatchObject({ width: 132, height: 132 })
+  const launchScreen = page.locator('#l0')
+  await launchScreen.locator('.season.on[src="/img/zomer.jpg"]').waitFor()
+  expect(await launchScreen.locator('.longer').textContent()).toBe('This is taking longer than usual.')
+  expect(await launchScreen.locator('.mark').boundingBox()).toMatchObject({ width: 132, height: 132 })
   expect(await page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1)
   expect(await page.locator('#app').innerHTML()).toBe('')
 
-  letScriptsThrough()
-  await layer.waitFor({ state: 'detached' })
+  releaseScripts()
+  await launchScreen.waitFor({ state: 'detached' })
   expect(await page.getByTestId('welcome-start').isVisible()).toBe(true)
 })
 
-// The script is requested twice: by the preload hint and by its own tag.
-const pieces = [{ piece: 'script', file: 'start-*.js', times: 2 }, { piece: 'style sheet', file: 'start-*.css', times: 1 }]
-
-e2e.for(pieces)('starts the app even if the first request for its $piece fails', async ({ file, times }, { page }) => {
+e2e.for<[string, string, number]>([
+  ['script', 'start-*.js', 2], // The preload hint and the script's own tag request it.
+  ['style sheet', 'start-*.css', 1],
+])('starts the app even if the first request for its %s fails', async ([_, file, times], { page }) => {
   await page.route(`**/assets/${file}`, route => route.abort('internetdisconnected'), { times })
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
@@ -42,19 +42,20 @@ e2e('opens the app only once the texts in the language of the device have loaded
 e2e('loads less than 120 kB of scripts for a guest', async ({ page }) => {
   const scripts: Request[] = []
   page.on('requestfinished', request => {
-    const isCode = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url()) // English texts are code too, by their form.
-    if (isCode) scripts.push(request)
+    // The English texts are also a .js file, but don't count as a script.
+    const isScript = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url())
+    if (isScript) scripts.push(request)
   })
   await page.goto('/welcome', { waitUntil: 'networkidle' })
   const sizes = await Promise.all(scripts.map(async request => (await request.sizes()).responseBodySize))
   const bytes = sizes.reduce((sum, size) => sum + size, 0)
-  expect(bytes).toBeGreaterThan(50_000) // Else it has looked past them.
+  expect(bytes).toBeGreaterThan(50_000) // Otherwise the pattern above misses some scripts.
   expect(bytes).toBeLessThan(120_000)
 })
 
 e2e('reports the contract version that the client expects', async ({ address }) => {
-  const answer = await fetch(`${address}/api/version`)
-  expect(await answer.json()).toMatchObject({ contract: 1 })
+  const response = await fetch(`${address}/api/version`)
+  expect(await response.json()).toMatchObject({ contract: 1 })
 })
 
 e2e('sends headers that forbid framing and hide the address from other sites', async ({ address }) => {

@@ -17,7 +17,7 @@ async function openWheel(page: Page, username: string) {
 }
 
 /** Number of the slice under the pin, starting at 1, and its colour. */
-const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^Wheel with/ })
+const sliceUnderPin = (page: Page, count: number) => page.getByRole('img', { name: /^Wheel with/ })
   .evaluate((canvas: HTMLCanvasElement, slices) => {
     const { a, b } = new DOMMatrix(getComputedStyle(canvas).transform)
     const turn = (1 - Math.atan2(b, a) / (2 * Math.PI)) % 1
@@ -30,9 +30,9 @@ const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^
 e2e('stops the wheel at the announced book, for any number of books', async ({ page }) => {
   const { book } = await openWheel(page, 'spinner')
   let count = 0
-  const red = (index: number) => index * 4 % 256
+  const redOf = (slice: number) => slice * 4 % 256
   const books = () => Array.from({ length: count }, (_, index) => ({
-    ...book, id: `${index}`, coverColor: `#${red(index + 1).toString(16).padStart(2, '0')}2040`,
+    ...book, id: `${index}`, coverColor: `#${redOf(index + 1).toString(16).padStart(2, '0')}2040`,
   }))
   await page.route('**/api/shelf/books?tab=tbr', route => route.fulfill({ json: { items: books(), counts: {} } }))
 
@@ -41,11 +41,11 @@ e2e('stops the wheel at the announced book, for any number of books', async ({ p
     await page.getByTestId('wheel-spin').click()
     const facts = await page.getByTestId('wheel-result').getByText('on your TBR').textContent()
     await page.getByRole('button', { name: 'Back' }).click()
-    const place = Number(facts?.match(/(\d+) of/)?.[1])
-    const { slice, colour } = await underPin(page, count)
-    expect(slice, `${count} books`).toBe(place)
+    const announcedSlice = Number(facts?.match(/(\d+) of/)?.[1])
+    const { slice, colour } = await sliceUnderPin(page, count)
+    expect(slice, `${count} books`).toBe(announcedSlice)
     // The slices of 500 books are so thin that their colours blend.
-    if (count <= 60) expect(colour).toEqual([red(place), 0x20, 0x40])
+    if (count <= 60) expect(colour).toEqual([redOf(announcedSlice), 0x20, 0x40])
   }
 })
 

@@ -6,20 +6,25 @@ export const isbnOnCamera = '9789023400011'
 
 const [width, height] = [640, 480]
 const barWidth = 4
+const barHeight = 180
+/** Brightness values of a YUV video. */
+const [black, white] = [16, 235]
 
-const odd = ['0001101', '0011001', '0010011', '0111101', '0100011', '0110001', '0101111', '0111011', '0110111', '0001011']
-const inverse = (bits: string) => [...bits].map(bit => bit === '0' ? '1' : '0').join('')
-const mirrored = (bits: string) => [...bits].reverse().join('')
-/** The pattern of mirrored digits in the left half encodes the first digit. */
-const parities = ['000000', '001011', '001101', '001110', '010011', '011001', '011100', '010101', '010110', '011010']
+const leftDigits = ['0001101', '0011001', '0010011', '0111101', '0100011', '0110001', '0101111', '0111011', '0110111', '0001011']
+const invert = (bits: string) => [...bits].map(bit => bit === '0' ? '1' : '0').join('')
+const mirror = (bits: string) => [...bits].reverse().join('')
+/** The first digit has no bars of its own. It decides which digits of the left half are mirrored. */
+const mirroredDigits = ['000000', '001011', '001101', '001110', '010011', '011001', '011100', '010101', '010110', '011010']
 
 /** The 95 bars and gaps of an EAN-13 barcode, 1 for a bar. */
 function ean13Bars(code: string): string {
   const [first = 0, ...digits] = [...code].map(Number)
-  const patterns = digits.map((digit, place) => {
-    const bits = odd[digit] ?? ''
-    if (place >= 6) return inverse(bits)
-    return parities[first]?.[place] === '1' ? mirrored(inverse(bits)) : bits
+  const patterns = digits.map((digit, position) => {
+    const bits = leftDigits[digit] ?? ''
+    const isInRightHalf = position >= 6
+    if (isInRightHalf) return invert(bits)
+    const isMirrored = mirroredDigits[first]?.[position] === '1'
+    return isMirrored ? mirror(invert(bits)) : bits
   })
   return ['101', ...patterns.slice(0, 6), '01010', ...patterns.slice(6), '101'].join('')
 }
@@ -28,14 +33,15 @@ function ean13Bars(code: string): string {
 export async function createBarcodeVideo(folder: string): Promise<string[]> {
   const bars = ean13Bars(isbnOnCamera)
   const left = Math.round((width - bars.length * barWidth) / 2)
-  const row = Buffer.alloc(width, 235)
+  const whiteRow = Buffer.alloc(width, white)
+  const barcodeRow = Buffer.alloc(width, white)
   for (const [index, bar] of [...bars].entries()) {
-    if (bar === '1') row.fill(16, left + index * barWidth, left + (index + 1) * barWidth)
+    if (bar === '1') barcodeRow.fill(black, left + index * barWidth, left + (index + 1) * barWidth)
   }
-  const paper = Buffer.alloc(width, 235)
-  const picture = Array.from({ length: height }, (_, y) => Math.abs(y - height / 2) < 90 ? row : paper)
+  const showsBarcode = (y: number) => Math.abs(y - height / 2) < barHeight / 2
+  const rows = Array.from({ length: height }, (_, y) => showsBarcode(y) ? barcodeRow : whiteRow)
   const noColour = Buffer.alloc(width * height / 2, 128)
-  const frame = Buffer.concat([Buffer.from('FRAME\n'), ...picture, noColour])
+  const frame = Buffer.concat([Buffer.from('FRAME\n'), ...rows, noColour])
   const file = join(folder, 'book.y4m')
   await writeFile(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`), frame, frame]))
   return ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${file}`]

@@ -9,7 +9,7 @@ interface Fixtures {
   address: string
   /** A page at the size of a phone. Unexpected errors on it fail the test. */
   page: Page
-  /** The page of another person. */
+  /** The page of another reader, who has a separate sign-in session. */
   otherPage: Page
 }
 
@@ -25,8 +25,8 @@ export function connectToCameraBrowser() {
   browser = chromium.connect(inject('camera'))
 }
 
-/** Test files that run in parallel use different browsers. */
-function connect() {
+/** Connects to a browser. Test files that run in parallel use different ones. */
+function connectToBrowser() {
   const browsers = inject('browsers')
   return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')
 }
@@ -34,7 +34,7 @@ function connect() {
 type Task = { name: string, result?: { state: string } }
 
 async function usePhone(address: string, task: Task, suffix: string, use: (page: Page) => Promise<void>) {
-  browser ??= connect()
+  browser ??= connectToBrowser()
   const context = await (await browser).newContext({
     baseURL: address,
     viewport: { width: 390, height: 844 },
@@ -44,7 +44,7 @@ async function usePhone(address: string, task: Task, suffix: string, use: (page:
   context.setDefaultTimeout(30_000)
   const page = await context.newPage()
   // Requests may be refused in a test, but there must be no unexpected errors.
-  const complaints = collectPageErrors(page, 500)
+  const errors = collectPageErrors(page, 500)
 
   await use(page)
 
@@ -52,5 +52,5 @@ async function usePhone(address: string, task: Task, suffix: string, use: (page:
     await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}${suffix}.png` }).catch(() => {})
   }
   await context.close()
-  expect(complaints, 'complaints of the page').toEqual([])
+  expect(errors, 'unexpected errors on the page').toEqual([])
 }

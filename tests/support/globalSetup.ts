@@ -21,31 +21,33 @@ declare module 'vitest' {
   }
 }
 
-/** One built Ruvo with a few browsers for all end-to-end tests; each test signs up its own reader. */
+/** Builds Ruvo, and starts a server and a few browsers for all end-to-end tests. Each test signs up its own reader. */
 export default async function setUp(project: TestProject) {
   // Inside `dist`, so that the server finds its packages, but apart from a server that `npm start` may be running.
-  const product = `dist/e2e-${process.pid}`
-  const data = await mkdtemp(join(tmpdir(), 'ruvo-e2e-'))
-  const closing: (() => Promise<unknown>)[] = [
-    () => rm(product, { recursive: true, force: true }),
-    () => rm(data, { recursive: true, force: true }),
+  const buildFolder = `dist/e2e-${process.pid}`
+  const dataFolder = await mkdtemp(join(tmpdir(), 'ruvo-e2e-'))
+  const cleanUps: (() => Promise<unknown>)[] = [
+    () => rm(buildFolder, { recursive: true, force: true }),
+    () => rm(dataFolder, { recursive: true, force: true }),
   ]
-  const tearDown = async () => { for (const close of closing.reverse()) await close() }
+  const tearDown = async () => { for (const cleanUp of cleanUps.reverse()) await cleanUp() }
 
   try {
-    await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', product])
-    const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: offlineSettings })
-    closing.push(server.stop)
-    const launch = async (executablePath: string, args: string[] = []) => {
+    await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', buildFolder])
+    const command = [`${buildFolder}/server/main.js`]
+    const server = await startServer({ command, dataDir: dataFolder, settings: offlineSettings })
+    cleanUps.push(server.stop)
+    const launchBrowser = async (executablePath: string, args: string[] = []) => {
       const browser = await chromium.launchServer({ executablePath, args })
-      closing.push(() => browser.close())
+      cleanUps.push(() => browser.close())
       return browser.wsEndpoint()
     }
-    project.provide('camera', await launch(findChromium(), await createBarcodeVideo(data)))
-    const browsers = Array.from({ length: Math.ceil(availableParallelism() / 3) }, () => launch(findHeadlessChromium()))
+    project.provide('camera', await launchBrowser(findChromium(), await createBarcodeVideo(dataFolder)))
+    const browserCount = Math.ceil(availableParallelism() / 3)
+    const browsers = Array.from({ length: browserCount }, () => launchBrowser(findHeadlessChromium()))
     project.provide('browsers', await Promise.all(browsers))
     project.provide('address', server.address)
-    project.provide('outbox', join(data, 'outbox'))
+    project.provide('outbox', join(dataFolder, 'outbox'))
   } catch (error) {
     await tearDown()
     throw error

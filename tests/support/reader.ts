@@ -4,9 +4,10 @@ import { dayKey } from '@/utils/dates/days'
 /** Signs up a reader on this page. Returns a function that sends requests as this reader. */
 export async function signUp(page: Page, username: string) {
   const call = async (method: string, path: string, data?: object) => {
-    const answer = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
-    if (!answer.ok()) throw new Error(`${method} ${path}: ${answer.status()} ${await answer.text()}`)
-    return answer.status() === 204 ? null : answer.json()
+    const response = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
+    if (!response.ok()) throw new Error(`${method} ${path}: ${response.status()} ${await response.text()}`)
+    const hasNoBody = response.status() === 204
+    return hasNoBody ? null : response.json()
   }
   const account = { username, displayName: username, email: `${username}@reader.example`, password: 'reads a lot' }
   await call('POST', '/auth/register', account)
