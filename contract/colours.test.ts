@@ -13,7 +13,7 @@ test.each([
   ['#808080', 'white'], ['#7F7F7F', 'black'], ['#FF3355', 'red'], ['#FF4D88', 'pink'], ['#993300', 'brown'],
   ['#CC3300', 'orange'], ['#E9DCC3', 'white'], ['#F7E7B5', 'yellow'], ['#FF00FF', 'purple'], ['#B380FF', 'pink'],
   ['#b4213a', 'red'], ['#fff', null], ['B4213A', null], ['', null],
-])('names the cover colour of %s %s', (colour, name) => expect(coverColorName(colour)).toBe(name))
+])('maps the colour %s to the cover colour %s', (colour, name) => expect(coverColorName(colour)).toBe(name))
 
 const [width, height] = [40, 60]
 const picture = (paint: (x: number, y: number) => number[]) =>

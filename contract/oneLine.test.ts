@@ -7,4 +7,4 @@ it.each([
   ['\u200B\u202E\u0007', ''],
   ['👩‍👩‍👧 می‌خواهم ❤️ क्‍ष', '👩‍👩‍👧 می‌خواهم ❤️ क्‍ष'],
   ['L’Été  (d’un)\u00A0chat', 'L’Été (d’un) chat'],
-])('cleans %j to %j', (written, line) => expect(oneLine(written)).toBe(line))
+])('puts %j on one line as %j', (written, line) => expect(oneLine(written)).toBe(line))

@@ -74,7 +74,7 @@ e2e('moves a book to the next shelf with the keyboard, announces its slot, and r
   expect(await call('GET', '/library')).toHaveLength(2)
 })
 
-e2e('keeps the shelf tabs whole after going back to the bookcase', async ({ page }) => {
+e2e('doesn\'t cut off the shelf tabs after going back to the bookcase', async ({ page }) => {
   await readerWithBooks(page, 'backwards')
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await page.getByTestId('nav-search').click()

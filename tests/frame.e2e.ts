@@ -88,7 +88,7 @@ e2e('syncs settings between eight open windows without the server', async ({ pag
   expect(streams).toEqual([])
 })
 
-e2e('keeps every button whole and reachable at twice the text size', async ({ page }) => {
+e2e('doesn\'t cut off buttons at twice the text size', async ({ page }) => {
   // Only mobile browsers enlarge text without the layout.
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setDeviceMetricsOverride', { width: 390, height: 844, deviceScaleFactor: 1, mobile: true })

@@ -5,7 +5,7 @@ import { addBook, findBook, signUp } from './support/reader'
 /** Markup that must be shown as text. */
 const markup = '<img src=x onerror="alert(1)"><b>Bo</b>'
 
-e2e('leads to the inviting reader after signing up through an invitation', async ({ page, otherPage }) => {
+e2e('opens the profile of the inviting reader after the sign-up', async ({ page, otherPage }) => {
   await signUp(otherPage, 'inviting')
   await page.goto('/v/inviting')
   await page.getByTestId('welcome-start').click()
@@ -78,7 +78,7 @@ e2e('shows friends what the other reads, until one blocks the other', async ({ p
   await page.getByText('Nobody found with that name.').waitFor()
 })
 
-e2e('copies the invitation link without HTTPS, too', async ({ page }) => {
+e2e('copies the invitation link even without HTTPS', async ({ page }) => {
   await signUp(page, 'at.home')
   await page.addInitScript({ content: 'delete Navigator.prototype.clipboard' })
   await page.goto('/buddy/find')

@@ -36,7 +36,7 @@ e2e('starts a session from home, and shows two chosen books', async ({ page }) =
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
-e2e('keeps the layout of home still while its parts load, and requests each part once', async ({ page }) => {
+e2e('doesn\'t shift the layout of home while its parts load, and requests each part once', async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
   const parts: { requestCount: number, release: () => void }[] = []

@@ -23,7 +23,7 @@ const sessions: Moment[][] = [
 ]
 const expectedMinutes = [25, 55, 45, 30, 85, 25, 25]
 
-e2e('counts each minute on its day in a week of reading over midnight', async ({ page }) => {
+e2e('counts minutes for the right days if sessions last beyond midnight', async ({ page }) => {
   const call = await signUp(page, 'night.reader')
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
   const days = expectedMinutes.map((_, index) => addDays(dayKey(), index - 9))

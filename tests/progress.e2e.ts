@@ -122,7 +122,7 @@ e2e('keeps typed progress while More options is open, but not after closing the 
   await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ status: 'read', percent: 100, minutesTotal: 25 })
 })
 
-e2e('asks for the page count if the typed page lies beyond the known one', async ({ page }) => {
+e2e('asks for the page count if the typed page is higher than the known count', async ({ page }) => {
   const call = await signUp(page, 'thick')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const storedPages = async () => {

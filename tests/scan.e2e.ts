@@ -77,7 +77,7 @@ e2e('uses the browser\'s own barcode reader, and retries a failed lookup', async
   expect(await cameraStates()).toEqual(['ended'])
 })
 
-e2e('accepts a typed ISBN if there is no camera', async ({ page }) => {
+e2e('checks a typed ISBN if there is no camera', async ({ page }) => {
   await signUp(page, 'isbntyper')
   await page.goto('/scan')
   await page.getByText('No camera available').waitFor()

@@ -79,7 +79,7 @@ const cases: [string, SessionCase][] = [
     await enterPage(page, '50')
     await confirmSummary(page)
   }, progressPage: 50 }],
-  ['the timer is reloaded and loading the reader fails first', { end: async page => {
+  ['loading the reader fails after a reload', { end: async page => {
     await page.route('**/api/me', route => route.abort('internetdisconnected'), { times: 1 })
     await page.reload()
     await page.getByTestId('launch-error').getByRole('button').click()
@@ -93,7 +93,7 @@ const cases: [string, SessionCase][] = [
     await page.reload()
     await confirmSummary(page)
   } }],
-  ['its summary is reloaded while the timer runs again in another window', { end: async page => {
+  ['the summary is reloaded during another session in a second window', { end: async page => {
     await stopSession(page)
     await page.getByTestId('session-summary').waitFor()
     const other = await page.context().newPage()
@@ -121,7 +121,7 @@ const cases: [string, SessionCase][] = [
     expect(await summary.isVisible()).toBe(true)
     await confirmSummary(page)
   } }],
-  ['another window stops it, too', { end: async page => {
+  ['a second window also stops it', { end: async page => {
     const other = await page.context().newPage()
     await other.goto(page.url())
     await other.getByText('Started on p. ').waitFor()
@@ -144,7 +144,7 @@ const cases: [string, SessionCase][] = [
     await page.waitForURL('/home')
     await page.unroute('**/api/sessions')
   }, progressPage: 45 }],
-  ['it ended offline and the reader reads on', { end: async page => {
+  ['it ended offline and is followed by another one', { end: async page => {
     await page.context().setOffline(true)
     await stopSession(page)
     await page.getByTestId('session-summary').waitFor()

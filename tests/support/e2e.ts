@@ -43,7 +43,7 @@ async function usePhone(address: string, task: Task, suffix: string, use: (page:
   })
   context.setDefaultTimeout(30_000)
   const page = await context.newPage()
-  // Requests may be refused in a test, but there must be no unexpected errors.
+  // Tests may cause responses with a status of 4xx, but no other errors.
   const errors = collectPageErrors(page, 500)
 
   await use(page)
