@@ -9,13 +9,13 @@ export function preloads(): Plugin {
   return {
     name: 'ruvo:preloads',
     transformIndexHtml: (_html, { bundle = {} }) => Object.values(bundle).flatMap(file => {
-      if (file.type === 'chunk') {
-        return file.facadeModuleId?.endsWith(firstTexts) ? preload(file.fileName, { rel: 'modulepreload' }) : []
-      }
-      return firstFonts.test(file.fileName) ? preload(file.fileName, { rel: 'preload', as: 'font' }) : []
+      const hasFirstTexts = file.type === 'chunk' && file.facadeModuleId?.endsWith(firstTexts)
+      if (hasFirstTexts) return preloadLink(file.fileName, { rel: 'modulepreload' })
+      const isFirstFont = file.type === 'asset' && firstFonts.test(file.fileName)
+      return isFirstFont ? preloadLink(file.fileName, { rel: 'preload', as: 'font' }) : []
     }),
   }
 }
 
-const preload = (fileName: string, attrs: Record<string, string>): HtmlTagDescriptor =>
+const preloadLink = (fileName: string, attrs: Record<string, string>): HtmlTagDescriptor =>
   ({ tag: 'link', attrs: { ...attrs, href: `/${fileName}`, crossorigin: true }, injectTo: 'head' })

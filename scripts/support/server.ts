@@ -35,7 +35,10 @@ export async function startServer({ command, dataDir, port, settings, print }: S
   })
   let output = ''
   for (const stream of [server.stdout, server.stderr]) {
-    stream.on('data', text => print ? print(`${text}`) : output += text)
+    stream.on('data', text => {
+      if (print) print(`${text}`)
+      else output += text
+    })
   }
   const kill = () => server.kill('SIGKILL')
   process.once('exit', kill)
