@@ -34,7 +34,7 @@ export default defineConfig({
           pool: 'vmThreads', // Creating a DOM in a new process takes four times as long.
         },
       },
-      { extends: true, test: { name: 'apart', include: ownProcess } },
+      { extends: true, test: { name: 'isolated', include: ownProcess } },
       {
         extends: true,
         test: {
