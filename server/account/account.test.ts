@@ -111,7 +111,7 @@ describe('the profile', () => {
     [{ goodreads: 'www.goodreads.com/user/show/12-ada?x=1' }, { goodreads: 'user/show/12-ada' }],
     [{ username: '@Ada' }, { username: 'ada' }],
     [{}, { username: 'reader' }],
-  ])('stores %o', async (change, stored) => {
+  ])('saves %j as %j', async (change, stored) => {
     const reader = await server.reader('reader')
     expect(await reader.patch('/me', change)).toMatchObject(stored)
   })
@@ -201,7 +201,7 @@ describe('security', () => {
     await first.get('/me')
   })
 
-  it('leaves no session open that was started with the old password during a change', async () => {
+  it('ends sessions that were started with the old password while it was being changed', async () => {
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     const login = { login: user.username, password: ada.password }
     let isChanging = true

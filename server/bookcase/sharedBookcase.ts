@@ -177,7 +177,7 @@ function loadPublicCovers(db: Db, owner: Id): Promise<Cover[]> {
   return newQuery
 }
 
-/** Finds a cover by its version, since the book may have moved in the meantime, or else by its index. */
+/** Finds a cover by its version, since the book may have moved. Without a version, finds it by its index. */
 export async function requirePublicCoverId(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
   const covers = await loadPublicCovers(db, owner)
   const cover = version ? covers.find(each => each.version === version) : covers[index]

@@ -2,7 +2,10 @@ import { locales, seasons, type Locale, type Season } from '@contract/keys'
 import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
-/** Articles that can be other words (O Pioneers!). If a title's language is unknown, only the reader's are skipped. */
+/**
+ * Articles that can also be other words, like the O in "O Pioneers!". If a title's language is unknown, they are skipped
+ * only if they are articles in the reader's language.
+ */
 const ambiguousArticles = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
 /** Removes a leading article in one of these languages, or in any language if the list is empty (unknown). */

@@ -8,7 +8,7 @@ import { inheritFolderOwner, makeFolder } from '../fileOwner'
 import { limitConcurrency } from '../limitConcurrency'
 import { renewFolderLocks } from './lockFile'
 
-/** The major version in the package, which a test checks. It can't open the folders of other versions. */
+/** PostgreSQL's major version in PGlite, which can't open the folders of other versions. A test checks this number. */
 export const postgresVersion = '19'
 
 /** Prepares a folder for opening, also after a power cut. The caller must hold the folder's lock. */

@@ -15,7 +15,7 @@ beforeEach(async () => {
 const home = () => ada.get<HomeData>(`/home?date=${today}`)
 const titles = (books: HomeData['reading']) => books.map(({ book }) => book.title)
 
-test('home lists the most recently read book first, and the stamps of the week', async () => {
+test('home shows the stamps of the week, and the most recently read book first', async () => {
   const add = (title: string, startedOn: string) => addBook(server.db, ada, { status: 'reading', title, startedOn })
   const long = await add('Long open', '2025-01-01')
   await add('Just begun', '2025-03-10')

@@ -232,7 +232,7 @@ describe('news', () => {
     expect(await runAndTakeLines('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
   })
 
-  it('the link in a mail switches such mails off without signing in', async () => {
+  it('readers can unsubscribe with the link in a mail without signing in', async () => {
     await bo.post('/social/friends', { userId: ada.id })
     await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''

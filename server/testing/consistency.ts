@@ -71,7 +71,7 @@ async function monthFigures(
     'hours of the month': [hours(minutes), stats.totals.hours, stampMonth.hoursInMonth],
     'stamps of the month': [stampedDays.length, stampMonth.stampsInMonth, streak.stampsInMonth],
     'streak in days': [home.today.currentStreak, stampMonth.currentStreak, recap.currentStreak, profile.streak],
-    'streak of its kind': [streak.current, stats.streak, overview.currentStreak],
+    'streak in days or weeks': [streak.current, stats.streak, overview.currentStreak],
     'kind of streak': [streak.kind, stats.streakKind, overview.streakKind],
     'daily goal': [home.today.goalMinutes, plan.dailyMinutes, settings.dailyGoalMinutes],
     'stamped today': [home.today.stamped, home.week.find(({ date }) => date === today)?.state === 'stamp'],
