@@ -1,7 +1,7 @@
 import type { SQL } from 'drizzle-orm'
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { openEmbedded } from './embedded'
-import { openServer } from './server'
+import { connectToServer } from './server'
 
 interface Result<Row> { rows: Row[] }
 
@@ -30,7 +30,7 @@ export interface DatabaseLocation {
 }
 
 export function openDatabase({ url, folder }: DatabaseLocation): Promise<Database> {
-  return url ? openServer(url) : openEmbedded({ folder })
+  return url ? connectToServer(url) : openEmbedded({ folder })
 }
 
 /** Runs a query in plain SQL. Timestamps are texts in PostgreSQL's format; wrap them in `instant()` for responses. */

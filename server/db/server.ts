@@ -9,7 +9,7 @@ const options = [
 ].map(setting => `-c ${setting}`).join(' ')
 
 /** Connects to a PostgreSQL server, which several Ruvo servers can share. */
-export async function openServer(url: string): Promise<Database> {
+export async function connectToServer(url: string): Promise<Database> {
   const pool = new pg.Pool({ connectionString: url, options, max: 20, connectionTimeoutMillis: 10_000 })
   // The pool replaces broken connections itself. But without error handlers, a broken connection would end the process.
   // Idle connections report errors to the pool, and those in a transaction to their client.

@@ -50,12 +50,12 @@ export async function loadStampDay(db: Db, reader: Reader, day: Day): Promise<St
 /** The books that a stamp can have: its current one, then those read that day, then others in progress that day. */
 function loadCandidates(db: Db, reader: Id, day: Day, currentBookId: Id | null): Promise<StampCandidate[]> {
   const isCurrentBook = sql`user_books.id is not distinct from ${currentBookId}::uuid`
-  const logOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
+  const entriesOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
   const readingByBook = sql`
-    select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${logOfDay} group by user_book_id`
+    select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${entriesOfDay} group by user_book_id`
   const candidateIds = sql`
     select id from user_books where user_books.user_id = ${reader} and ${wasInProgressOn(day)}
-    union select user_book_id from ${logOfDay}
+    union select user_book_id from ${entriesOfDay}
     union select ${currentBookId}::uuid`
   const oneReadingOfEachWork = sql`
     select distinct on (user_books.work_id)
