@@ -3,8 +3,8 @@ import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
 /**
- * Articles that can also be other words, like the O in "O Pioneers!". If a title's language is unknown, they are skipped
- * only if they are articles in the reader's language.
+ * Articles that can also be other words, like the O in "O Pioneers!". If a title's language is unknown, they are
+ * skipped only if they are articles in the reader's language.
  */
 const ambiguousArticles = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
