@@ -26,18 +26,20 @@ export async function timeOfPosition(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
 ): Promise<Date | null> {
   const { page = null, percent = null } = position
-  const reportTime = reportedAt?.toISOString() ?? null
+  const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
+  const isFurther = sql`(reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float)`
   const [otherEntries] = await tx.select({
-    latest: max(readingLog.placedAt),
-    areLaterAndFurther: sql<boolean | null>`bool_or(reading_log.placed_at >= ${reportTime}
-      and (reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float))`,
+    latestTime: max(readingLog.placedAt),
+    includeLaterAndFurther: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
   }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
-  if (reportedAt && otherEntries?.areLaterAndFurther) return reportedAt
+  if (reportedAt && otherEntries?.includeLaterAndFurther) return reportedAt
   if (reading.status === 'read' && !isNewPosition(reading, position)) return null
-  const latest = Number(otherEntries?.latest ?? 0)
-  const isLatest = reportedAt !== undefined && Number(reportedAt) > latest
+
+  const latestTimeMs = Number(otherEntries?.latestTime ?? 0)
+  const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
+  const time = wasReportedLatest ? reportedAt : now()
   // Two entries of a book never get the same time, even if the clock was put back.
-  return new Date(Math.max(Number(isLatest ? reportedAt : now()), latest + 1))
+  return new Date(Math.max(Number(time), latestTimeMs + 1))
 }
 
 /** The columns that move a book to the latest position in its log. */

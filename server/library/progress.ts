@@ -38,33 +38,32 @@ function positionToSave(reading: Reading, input: Progress): ReadingPosition {
   return { page: isAtEnd || hasOnlyPercent ? null : page, percent }
 }
 
+export const laterDate = (date: Date | null, other: Date): Date => date && date > other ? date : other
+
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
   const { minutes } = input
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, id)
     const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
-    const at = reportedAt ?? now()
-    const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
+    const readAt = reportedAt ?? now()
+    const lastReadAt = laterDate(reading.lastReadAt, readAt)
     const position = positionToSave(reading, input)
     // Progress that arrives after later reading may have been the first to reach its page.
-    const arrivesLate = lastReadAt > at
-    const isNew = isNewPosition(reading, position) || (arrivesLate && position.page !== null)
+    const mayBeFirstAtPage = lastReadAt > readAt && position.page !== null
+    const isNew = isNewPosition(reading, position) || mayBeFirstAtPage
     if (minutes || isNew) {
       const entryId = input.id ?? randomUUID()
-      const [added] = await tx.insert(readingLog).values({
-        id: entryId, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
+      const [addedEntry] = await tx.insert(readingLog).values({
+        id: entryId, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at: readAt,
         startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
         placedAt: isNew ? await timeOfPosition(tx, reading, entryId, position, reportedAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
-      const isAlreadySaved = !added
+      const isAlreadySaved = !addedEntry
       if (isAlreadySaved) return progressResult(tx, reader.id, id, day)
     }
-    await saveReading(tx, reading, {
-      ...statusChangeOnProgress(reading, day),
-      ...isNew ? await latestPositionChange(tx, reading) : positionChange(reading, position),
-      lastReadAt,
-    })
+    const newPosition = isNew ? await latestPositionChange(tx, reading) : positionChange(reading, position)
+    await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...newPosition, lastReadAt })
     await awardStamps(tx, reader.id, day)
     await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId: id })
     return progressResult(tx, reader.id, id, day)

@@ -21,14 +21,14 @@ export function percentOf(page: number, pageTotal: number | null): number | null
 }
 
 /** The columns that change with the status of a reading. */
-export function statusChange(reading: ReadingState, to: Status, today: Day): ReadingChange {
-  if (to === reading.status) return {}
+export function statusChange(reading: ReadingState, newStatus: Status, today: Day): ReadingChange {
+  if (newStatus === reading.status) return {}
   return {
-    status: to,
+    status: newStatus,
     ...(reading.status === 'read' && reopenChange(reading)),
-    ...(to === 'read' && finishChange(reading, today)),
-    ...(to === 'reading' && startChange(reading, today)),
-    ...(to === 'tbr' && { tbrOn: reading.tbrOn ?? today }),
+    ...(newStatus === 'read' && finishChange(reading, today)),
+    ...(newStatus === 'reading' && startChange(reading, today)),
+    ...(newStatus === 'tbr' && { tbrOn: reading.tbrOn ?? today }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import type { ReadingSession, SessionResult } from '@contract/records'
+import type { Day, Id, ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { seasonOf } from '@contract/seasons'
 import { splitSessionByDay } from '@contract/sessionDays'
@@ -11,7 +11,7 @@ import type { Reader } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
-import { changeKindsFor, dayOfReading, progressResult, statusChangeOnProgress } from './progress'
+import { changeKindsFor, dayOfReading, laterDate, progressResult, statusChangeOnProgress } from './progress'
 import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading } from './readings'
 
@@ -25,69 +25,76 @@ type SessionDays = ReturnType<typeof splitSessionByDay>
  * page that the reader has entered since, so it updates only the position.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
-  const days = splitSessionByDay({
+  const latestFirstDays = splitSessionByDay({
     localDate: dayOfReading(reader, input.localDate),
     durationS: Math.min(input.durationS, maxSessionSeconds),
     earlier: input.earlier,
   })
+  const [lastDay] = latestFirstDays
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, input.userBookId)
     const [savedSession] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
     const session = savedSession
-      ? await updateSessionPosition(tx, reading, savedSession, input)
-      : await logSession(tx, reader, reading, input, days)
-
-    // A session over midnight can span two seasons. Badges are checked once for each, on the latest of its days.
-    const latestDayBySeason = new Map(days.toReversed().map(({ localDate }) => [seasonOf(localDate).start, localDate]))
-    for (const today of latestDayBySeason.values()) {
-      await awardBadges(tx, reader.id, {
-        today, sessionId: input.id, userBookId: reading.id, changed: changeKindsFor(reading),
-      })
-    }
+      ? await updateSavedSession(tx, reading, savedSession, input)
+      : await insertSession(tx, reader, reading, input, latestFirstDays)
+    await awardSessionBadges(tx, reading, input.id, latestFirstDays)
     return {
-      ...await progressResult(tx, reader.id, reading.id, days[0].localDate),
+      ...await progressResult(tx, reader.id, reading.id, lastDay.localDate),
       session: buildSession(session),
       newBadges: await badgesOfSession(tx, reader.id, input.id),
     }
   })
 }
 
+/** A session over midnight can span two seasons. Badges are checked once for each, on the latest of its days. */
+async function awardSessionBadges(tx: Db, reading: Reading, sessionId: Id, latestFirstDays: SessionDays) {
+  const latestDayBySeason = new Map<Day, Day>()
+  for (const { localDate } of latestFirstDays.toReversed()) {
+    latestDayBySeason.set(seasonOf(localDate).start, localDate)
+  }
+  for (const today of latestDayBySeason.values()) {
+    const changed = changeKindsFor(reading)
+    await awardBadges(tx, reading.userId, { today, sessionId, userBookId: reading.id, changed })
+  }
+}
+
 /** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
-async function logSession(
+async function insertSession(
   tx: Db, reader: Reader, reading: Reading, input: SessionInput, [lastDay, ...earlierDays]: SessionDays,
 ): Promise<LogEntry> {
-  const { id, startPage, endPage, save } = input
-  const at = new Date(input.startedAt)
-  const percent = percentWithoutPage(reading, endPage, input.percent)
-  const entry = { userId: reading.userId, userBookId: reading.id, at, startPage }
+  const { id, startPage, endPage, save: saveNumber } = input
+  const startedAt = new Date(input.startedAt)
+  const endPercent = percentWithoutPage(reading, endPage, input.percent)
+  const commonColumns = { userId: reading.userId, userBookId: reading.id, at: startedAt, startPage }
   const [session] = await tx.insert(readingLog).values({
-    ...entry, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS, hour: hourIn(reader.timeZone, at),
+    ...commonColumns, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS,
     earlierSeconds: earlierDays.reduce((sum, { durationS }) => sum + durationS, 0),
-    savedPage: endPage, savedPercent: percent, savedAs: save,
+    hour: hourIn(reader.timeZone, startedAt), savedPage: endPage, savedPercent: endPercent, savedAs: saveNumber,
   }).onConflictDoNothing().returning()
   if (!session) throw new ApiError('not_found')
   if (earlierDays.length) {
     await tx.insert(readingLog).values(earlierDays.map(({ localDate, durationS }) =>
-      ({ ...entry, partOf: id, timed: false, day: localDate, seconds: durationS })))
+      ({ ...commonColumns, partOf: id, timed: false, day: localDate, seconds: durationS })))
   }
 
   const firstDay = (earlierDays.at(-1) ?? lastDay).localDate
+  const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
   await saveReading(tx, reading, {
     ...statusChangeOnProgress(reading, firstDay),
-    ...await setSessionPosition(tx, reading, session, { page: endPage === startPage ? null : endPage, percent }),
-    lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(await sessionEnd(tx, session)))),
+    ...await applySessionPosition(tx, reading, session, newPosition),
+    lastReadAt: laterDate(reading.lastReadAt, await sessionEnd(tx, session)),
   })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
 
-async function updateSessionPosition(
+async function updateSavedSession(
   tx: Db, reading: Reading, savedSession: LogEntry, input: SessionInput,
 ): Promise<LogEntry> {
   if (savedSession.userBookId !== reading.id || !savedSession.timed) throw new ApiError('not_found')
-  const { startPage, endPage, save = null } = input
-  // A newer save, perhaps from another window, has arrived first.
-  if (save !== null && save < (savedSession.savedAs ?? 0)) return savedSession
+  const { startPage, endPage, save: saveNumber = null } = input
+  const hasNewerSave = saveNumber !== null && saveNumber < (savedSession.savedAs ?? 0)
+  if (hasNewerSave) return savedSession
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const newPage = endPage === savedSession.savedPage ? null : endPage
   const newPercent = endPercent === savedSession.savedPercent ? null : endPercent
@@ -95,12 +102,12 @@ async function updateSessionPosition(
   const [session] = await tx.update(readingLog).set({
     ...(newPage !== null && { startPage, savedPage: newPage }),
     ...(newPercent !== null && { savedPercent: newPercent }),
-    savedAs: save ?? savedSession.savedAs,
+    savedAs: saveNumber ?? savedSession.savedAs,
   }).where(eq(readingLog.id, savedSession.id)).returning()
   if (newPage === null && newPercent === null) return requireFound(session)
 
   const newPosition = { page: newPage, percent: newPercent }
-  await saveReading(tx, reading, await setSessionPosition(tx, reading, requireFound(session), newPosition))
+  await saveReading(tx, reading, await applySessionPosition(tx, reading, requireFound(session), newPosition))
   await awardStamps(tx, reading.userId, savedSession.day)
   return requireFound(session)
 }
@@ -120,10 +127,11 @@ async function sessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
 /** Stores since when the session sets the book's position, and returns the change of the book. DNF books don't move. */
-async function setSessionPosition(
+async function applySessionPosition(
   tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition,
 ): Promise<ReadingChange> {
-  const hasPosition = (position.page ?? position.percent ?? null) !== null
+  const { page = null, percent = null } = position
+  const hasPosition = page !== null || percent !== null
   if (!hasPosition) return {}
   const placedAt = await timeOfPosition(tx, reading, session.id, position, await sessionEnd(tx, session))
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))

@@ -63,10 +63,12 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
     await removeFromOtherYears(tx, reading.id, change.finishedOn)
     await updatePreservedFinish(tx, reading, change.finishedOn)
   }
-  const sharedChange = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
-  if (sharedChange !== undefined) await notifyFellowReaders(tx, reading.userId, [reading.workId])
+  const affectsSharedReads = columnsInSharedReads.some(column => change[column] !== undefined)
+  if (affectsSharedReads) await notifyFellowReaders(tx, reading.userId, [reading.workId])
   return true
 }
+
+const columnsInSharedReads = ['status', 'progressPage', 'percent', 'pageCount'] as const
 
 /** Removes a reading from the top 5 and the manual challenge picks of every year except the one it was finished in. */
 async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
@@ -79,14 +81,13 @@ async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
 
 /** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */
 export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {
-  const reads = await rows<{ id: Id, members: Id[] }>(tx, sql`
-    select group_reads.id, json_agg(members.user_id) as members
-    from group_reads
-      join read_members mine on mine.read_id = group_reads.id and mine.user_id = ${reader} and mine.status = 'joined'
-      join read_members members on members.read_id = group_reads.id and members.status <> 'left'
-    where work_id = any(${sqlArray(workIds, 'uuid')}) and ended_at is null
+  const joinedReadIds = sql`select read_id from read_members where user_id = ${reader} and status = 'joined'`
+  const sharedReads = await rows<{ id: Id, members: Id[] }>(tx, sql`
+    select group_reads.id, json_agg(read_members.user_id) as members
+    from group_reads join read_members on read_members.read_id = group_reads.id and read_members.status <> 'left'
+    where work_id = any(${sqlArray(workIds, 'uuid')}) and ended_at is null and group_reads.id in (${joinedReadIds})
     group by group_reads.id`)
-  for (const { id, members } of reads) await publishEvent(tx, { kind: 'update', to: members, groupReadId: id })
+  for (const { id, members } of sharedReads) await publishEvent(tx, { kind: 'update', to: members, groupReadId: id })
 }
 
 interface Dates {

@@ -48,13 +48,16 @@ export interface NewBook {
  */
 export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
-  const pages = book.pageCount ?? requireFound(work).pages
+  const pageCount = book.pageCount ?? requireFound(work).pages
   const existingReadings = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId)))
-  if (existingReadings.length) return existingReadings.find(({ id }) => id === book.id)?.id ?? null
+  if (existingReadings.length) {
+    const addedByFirstAttempt = existingReadings.find(({ id }) => id === book.id)
+    return addedByFirstAttempt?.id ?? null
+  }
 
-  const statusColumns = statusChange(
-    { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
+  const readingBefore = { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pageCount }
+  const statusColumns = statusChange(readingBefore, book.status, book.localDate)
   const [added] = await tx.insert(userBooks).values({
     id: book.id,
     startedOn: book.startedOn,
@@ -66,14 +69,15 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
     status: book.status,
     format: book.format,
     rating: book.status === 'read' ? quickRating(reader, book.workId) : null,
-    pageCount: pages,
+    pageCount,
     addedOn: book.localDate,
     scanned: book.scanned ?? false,
   }).onConflictDoNothing().returning({ id: userBooks.id })
   const { id } = requireFound(added)
   await notifyFellowReaders(tx, reader, [book.workId])
   // Books that are still to be read, or being read, earn a badge only if they were scanned.
-  if (book.scanned || book.status === 'read' || book.status === 'dnf') {
+  const mayEarnBadge = book.scanned || book.status === 'read' || book.status === 'dnf'
+  if (mayEarnBadge) {
     await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: id })
   }
   return id
@@ -125,11 +129,12 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
 
 /** Puts the newest remaining reading of the work on the same custom shelves, so that a private shelf still hides it. */
 async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
+  const newestRemainingReading = sql`
+    select id from user_books where user_id = ${userId} and work_id = ${workId} and id <> ${id}
+    order by reread_index desc limit 1`
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
-    select shelf_id, remaining.id, place from shelf_books cross join (
-      select id from user_books where user_id = ${userId} and work_id = ${workId} and id <> ${id}
-      order by reread_index desc limit 1) remaining
+    select shelf_id, remaining.id, place from shelf_books cross join (${newestRemainingReading}) remaining
     where user_book_id = ${id}
     on conflict do nothing`)
 }
