@@ -52,8 +52,8 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
   }
   if (total.added || total.updated) {
     await analyzeLibraryTables(db)
-    const cause = { today: todayIn(reader.timeZone), fromImport: true }
-    await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, cause))
+    const badgeTrigger = { today: todayIn(reader.timeZone), fromImport: true }
+    await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, badgeTrigger))
   }
   return total
 }
@@ -104,16 +104,18 @@ async function renewCommitLock(tx: Db, jobId: Id) {
  * ISBN or by the start of their title, and get works of their own.
  */
 async function detachOtherTitles(db: Db, jobId: Id) {
+  const isTitleOfWork = sql`strpos(works.search_text, '| ' || matched.title || ' |') > 0`
+  const isOtherTitleMatched = sql`exists (
+    select from matched other where other.work_id = matched.work_id and other.title <> matched.title)`
   await db.execute(sql`
-    with claims as materialized (
+    with matched as materialized (
       select place, state, work_id, search_key("row" ->> 'title') as title from import_rows
       where job_id = ${jobId} and work_id is not null
     )
     update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
-    from claims join works on works.id = claims.work_id
-    where job_id = ${jobId} and import_rows.place = claims.place and claims.state in ('found', 'review')
-      and strpos(search_text, '| ' || claims.title || ' |') = 0
-      and exists (select from claims other where other.work_id = claims.work_id and other.title <> claims.title)`)
+    from matched join works on works.id = matched.work_id
+    where job_id = ${jobId} and import_rows.place = matched.place and matched.state in ('found', 'review')
+      and not ${isTitleOfWork} and ${isOtherTitleMatched}`)
 }
 
 /** A request makes several queries. After a shorter pause, each of them would have to wait for another batch. */
@@ -128,38 +130,48 @@ const maxAuthorsPerBatch = 500
 async function createMissingWorks(db: Db, jobId: Id) {
   let createdCount: number
   do {
-    createdCount = await db.transaction(async tx => {
-      const nextRows = await rows<{ place: number, row: ImportedRow }>(tx, sql`
-        select place, "row" from import_rows
-        where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
-      let authorCount = 0
-      const batch = nextRows.filter(({ row }) => {
-        authorCount += row.authors.length
-        return authorCount <= maxAuthorsPerBatch
-      })
-      const ids = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
-      const createdWorks = batch.map(({ place }, index) => ({ place, id: ids[index] }))
-      await tx.execute(sql`
-        update import_rows set work_id = created.id
-        from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created (place int, id uuid)
-        where job_id = ${jobId} and import_rows.place = created.place`)
-      await renewCommitLock(tx, jobId)
-      return batch.length
-    })
+    createdCount = await db.transaction(tx => createNextWorks(tx, jobId))
     await pauseForRequests()
-  } while (createdCount)
+  } while (createdCount > 0)
+}
+
+/** Returns the number of created works. */
+async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
+  const nextRows = await rows<{ place: number, row: ImportedRow }>(tx, sql`
+    select place, "row" from import_rows
+    where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
+  let authorCount = 0
+  const batch = nextRows.filter(({ row }) => {
+    authorCount += row.authors.length
+    return authorCount <= maxAuthorsPerBatch
+  })
+  const workIds = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
+  const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
+  await tx.execute(sql`
+    update import_rows set work_id = created.id
+    from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created (place int, id uuid)
+    where job_id = ${jobId} and import_rows.place = created.place`)
+  await renewCommitLock(tx, jobId)
+  return batch.length
+}
+
+/** Finds the works of the next batch, with about `batchSize` readings in total. */
+async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
+  const countedWorks = sql`
+    select work_id as id, sum(greatest(1, jsonb_array_length("row" -> 'readings'))) as reading_count from import_rows
+    where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id`
+  const nextWorks = await rows<{ id: Id }>(tx, sql`
+    select id from (
+      select id, sum(reading_count) over (order by id rows between unbounded preceding and 1 preceding) as earlier_readings
+      from (${countedWorks}) counted
+    ) works where coalesce(earlier_readings, 0) < ${batchSize}`)
+  return nextWorks.map(work => work.id)
 }
 
 /** Returns null if no rows are left. */
 async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<WorkCounts | null> {
-  const nextWorks = await rows<{ id: Id }>(tx, sql`
-    select id from (
-      select work_id as id, sum(sum(greatest(1, jsonb_array_length("row" -> 'readings')))) over (
-        order by work_id rows between unbounded preceding and 1 preceding) as before
-      from import_rows where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id
-    ) works where coalesce(before, 0) < ${batchSize}`)
-  if (!nextWorks.length) return null
-  const workIds = nextWorks.map(work => work.id)
+  const workIds = await findNextWorkIds(tx, jobId)
+  if (!workIds.length) return null
   const isInBatch = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
   const earlierRows = await rows<MatchedRow>(tx, sql`
     select place, "row", work_id as "workId" from import_rows where ${isInBatch} and state = 'added' order by place`)
@@ -174,7 +186,8 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   const { added, updated } = await addToLibrary(tx, reader, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
-  return { added: added.size, updated: new Set([...updated, ...shelvedWorks.filter(id => !added.has(id))]).size }
+  const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
+  return { added: added.size, updated: updatedOrShelved.size }
 }
 
 function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
@@ -189,61 +202,87 @@ async function addToLibrary(
 ): Promise<ChangedWorks> {
   const newRowsByWork = groupByWork(newRows)
   const earlierRowsByWork = groupByWork(earlierRows)
-  const today = todayIn(reader.timeZone)
-  const addedReadings: (typeof userBooks.$inferInsert)[] = []
-  const changedReadings: ReadingFacts[] = []
-  const changedToldDays: Pick<StoredReading, 'id' | 'toldDays'>[] = []
-  const newReviews: (typeof reviews.$inferInsert)[] = []
-  const works: ChangedWorks = { added: new Set(), updated: new Set() }
-  for (const { workId, pages, stars, readings } of await loadReadings(tx, reader.id, [...newRowsByWork.keys()])) {
-    const rowsOfWork = newRowsByWork.get(workId) ?? []
-    // If the file has several copies, the title is that of one that the reader has at least begun.
-    const title = (rowsOfWork.find(row => row.status !== 'tbr') ?? rowsOfWork[0])?.title || null
-    const ratedRows = rowsOfWork.map(row => ({ ...row, rating: row.rating ?? stars }))
-    for (const reading of mergeReadings(readings, ratedRows, earlierRowsByWork.get(workId))) {
-      const { id = randomUUID(), review, toldDays } = reading
-      const stored = readings.find(each => each.id === id)
-      if (stored && stored.toldDays.length < toldDays.length) changedToldDays.push({ id, toldDays })
-      // Readers don't see `toldDays`, so a change of them alone doesn't count as an update.
-      if (stored && isDeepStrictEqual({ ...stored, toldDays }, reading)) continue
+  const storedWorks = await loadStoredWorks(tx, reader.id, [...newRowsByWork.keys()])
+  const changes = storedWorks.map(work =>
+    changesOfWork(reader, work, newRowsByWork.get(work.workId) ?? [], earlierRowsByWork.get(work.workId)))
 
-      works[readings.length ? 'updated' : 'added'].add(workId)
-      if (stored) changedReadings.push(reading)
-      else addedReadings.push({ ...newReadingColumns(reading, pages, today), id, userId: reader.id, workId, title })
-      const isNewReview = review !== null && (stored?.review ?? null) === null
-      if (isNewReview) {
-        const spoiler = rowsOfWork.some(row => row.spoiler === true && row.review === review)
-        newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
-      }
-    }
-  }
-  await updateReadings(tx, reader.id, changedReadings)
-  await updateMany(tx, userBooks, changedToldDays)
-  await insertMany(tx, userBooks, addedReadings)
-  if (works.updated.size) await hideAllReadings(tx, reader.id, [...works.updated])
-  await insertMany(tx, reviews, newReviews)
-  return works
+  const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
+  const addedWorkIds = changedWorks.filter(work => work.isNew).map(work => work.workId)
+  const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
+  await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
+  await updateMany(tx, userBooks, changes.flatMap(({ changedEndDays }) => changedEndDays))
+  await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
+  if (updatedWorkIds.length) await hideAllReadings(tx, reader.id, updatedWorkIds)
+  await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
+  return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
 }
 
-function loadReadings(tx: Db, reader: Id, workIds: Id[]) {
-  interface WorkWithReadings {
-    workId: Id
-    pages: number | null
-    /** The quick rating that the reader gave before the book was in the library. */
-    stars: number | null
-    readings: ReadingFacts[]
+interface WorkChanges {
+  workId: Id
+  isNew: boolean
+  addedReadings: (typeof userBooks.$inferInsert)[]
+  changedReadings: ReadingFacts[]
+  changedEndDays: Pick<StoredReading, 'id' | 'toldDays'>[]
+  newReviews: (typeof reviews.$inferInsert)[]
+}
+
+/** Merges the rows of one work into its stored readings, and returns what has to be written. */
+function changesOfWork(
+  reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows?: ImportedRow[],
+): WorkChanges {
+  const { workId, pages, stars: quickRating, readings: storedReadings } = work
+  const changes: WorkChanges = {
+    workId, isNew: !storedReadings.length, addedReadings: [], changedReadings: [], changedEndDays: [], newReviews: [],
   }
-  return rows<WorkWithReadings>(tx, sql`
-    select works.id as "workId", pages, readings,
-      (select rating from quick_ratings where user_id = ${reader} and work_id = works.id) as stars
-    from works cross join lateral (
-      select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
-        'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
-        'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
-      from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
-    ) stored
-    where works.id = any(${sqlArray(workIds, 'uuid')})`)
+  // If the file has several copies, the title is that of one that the reader has at least begun.
+  const title = (newRows.find(row => row.status !== 'tbr') ?? newRows[0])?.title || null
+  const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
+  for (const reading of mergeReadings(storedReadings, ratedRows, earlierRows)) {
+    const { id = randomUUID(), review, importedEndDays } = reading
+    const stored = storedReadings.find(each => each.id === id)
+    if (stored) {
+      // Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update.
+      const hasVisibleChange = !isDeepStrictEqual({ ...stored, importedEndDays }, reading)
+      if (hasVisibleChange) changes.changedReadings.push(reading)
+      const hasNewEndDay = importedEndDays.length > stored.importedEndDays.length
+      if (hasNewEndDay) changes.changedEndDays.push({ id, toldDays: importedEndDays })
+    } else {
+      const columns = newReadingColumns(reading, pages, todayIn(reader.timeZone))
+      changes.addedReadings.push({ ...columns, id, userId: reader.id, workId, title })
+    }
+    const isNewReview = review !== null && (stored?.review ?? null) === null
+    if (isNewReview) {
+      const spoiler = newRows.some(row => row.spoiler === true && row.review === review)
+      changes.newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
+    }
+  }
+  return changes
+}
+
+interface StoredWork {
+  workId: Id
+  pages: number | null
+  /** The quick rating that the reader gave before the book was in the library. */
+  stars: number | null
+  readings: ReadingFacts[]
+}
+
+async function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[]> {
+  type ReadingRow = Omit<ReadingFacts, 'importedEndDays'> & Pick<StoredReading, 'toldDays'>
+  const quickRating = sql`(select rating from quick_ratings where user_id = ${reader} and work_id = works.id)`
+  const readings = sql`(
+    select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
+      'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
+      'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
+      'untouched', imported and last_read_at is null) order by reread_index), '[]')
+    from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id)`
+  const works = await rows<Omit<StoredWork, 'readings'> & { readings: ReadingRow[] }>(tx, sql`
+    select works.id as "workId", pages, ${quickRating} as stars, ${readings} as readings
+    from works where works.id = any(${sqlArray(workIds, 'uuid')})`)
+  return works.map(work => ({
+    ...work,
+    readings: work.readings.map(({ toldDays, ...reading }) => ({ ...reading, importedEndDays: toldDays })),
+  }))
 }
 
 /** Marks all readings of a work as private if one of them is. */

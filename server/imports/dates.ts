@@ -10,30 +10,37 @@ const exportedDate = /\d{4}([-/])\d\d?\1\d/
  */
 export function restoreDates(columns: string[], lines: string[][]): string[][] | null {
   const dateIndexes = columns.flatMap((name, index) => dateColumns.includes(name) ? [index] : [])
-  const spreadsheetDates = lines.flatMap(line => dateIndexes.flatMap(index => {
-    const [, first, , second] = spreadsheetDate.exec(line[index]?.trim() ?? '') ?? []
-    return first && second ? [{ first: Number(first), second: Number(second) }] : []
-  }))
-  const hasDayFirst = spreadsheetDates.some(({ first }) => first > 12)
-  const hasMonthFirst = spreadsheetDates.some(({ second }) => second > 12)
-
-  function restoreDate(text: string): string {
-    const [, first = '', separator, second = '', year = ''] = spreadsheetDate.exec(text.trim()) ?? []
-    if (!separator) return text
-    const isDayFirst = Number(first) > 12 || separator === '.' || (hasDayFirst && !hasMonthFirst)
-    const isMonthFirst = Number(second) > 12 || (hasMonthFirst && !hasDayFirst)
-    const isAmbiguous = isDayFirst === isMonthFirst && first !== second
-    if (isAmbiguous) return text
-    const [month, day] = isDayFirst ? [second, first] : [first, second]
-    const fullYear = year.padStart(4, Number(year) < 70 ? '20' : '19')
-    return [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('/')
-  }
-
+  const dateOrder = findDateOrder(lines.flatMap(line => dateIndexes.map(index => line[index] ?? '')))
   const restoredLines = lines.map(line =>
-    line.map((text, index) => dateIndexes.includes(index) ? restoreDate(text) : text))
-  const isReadable = (index: number) => {
-    const dates = restoredLines.flatMap(line => line[index]?.trim() || [])
+    line.map((text, index) => dateIndexes.includes(index) ? restoreDate(text, dateOrder) : text))
+  const isReadable = (dateIndex: number) => {
+    const dates = restoredLines.flatMap(line => line[dateIndex]?.trim() || [])
     return !dates.length || dates.some(text => exportedDate.test(text))
   }
   return dateIndexes.every(isReadable) ? restoredLines : null
+}
+
+type DateOrder = 'dayFirst' | 'monthFirst' | 'unknown'
+
+const monthCount = 12
+
+/** Finds the order of day and month in dates such as 14/8, whose first or second number can't be a month. */
+function findDateOrder(texts: string[]): DateOrder {
+  const dates = texts.map(text => spreadsheetDate.exec(text.trim()))
+  const hasDayFirst = dates.some(date => Number(date?.[1]) > monthCount)
+  const hasMonthFirst = dates.some(date => Number(date?.[3]) > monthCount)
+  if (hasDayFirst === hasMonthFirst) return 'unknown'
+  return hasDayFirst ? 'dayFirst' : 'monthFirst'
+}
+
+function restoreDate(text: string, dateOrder: DateOrder): string {
+  const [, first = '', separator, second = '', year = ''] = spreadsheetDate.exec(text.trim()) ?? []
+  if (!separator) return text
+  const isDayFirst = Number(first) > monthCount || separator === '.' || dateOrder === 'dayFirst'
+  const isMonthFirst = Number(second) > monthCount || dateOrder === 'monthFirst'
+  const isAmbiguous = isDayFirst === isMonthFirst && first !== second
+  if (isAmbiguous) return text
+  const [month, day] = isDayFirst ? [second, first] : [first, second]
+  const century = Number(year) < 70 ? '20' : '19'
+  return [year.padStart(4, century), month.padStart(2, '0'), day.padStart(2, '0')].join('/')
 }

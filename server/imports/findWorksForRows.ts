@@ -26,12 +26,15 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
 /** Looks for a probable match, which the reader should review. Otherwise, title and author suffice for a new work. */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
   const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { longerOrShorter: true })
-  const similarWork = book && await findSimilarWork(db, row, book, works)
-  if (similarWork) return { state: 'review', workId: similarWork }
-  const title = withoutGenericSubtitle(row.title)
-  const [match] = title === row.title ? [] : await findWorksForRows(db, [{ ...row, title }])
-  if (match?.hasTitle) return { state: 'review', workId: match.workId }
-  if (!row.title || !row.authors.length) return { state: 'missing', workId: null }
+  const similarWorkId = book && await findSimilarWork(db, row, book, works)
+  if (similarWorkId) return { state: 'review', workId: similarWorkId }
+  const shorterTitle = withoutGenericSubtitle(row.title)
+  if (shorterTitle !== row.title) {
+    const [match] = await findWorksForRows(db, [{ ...row, title: shorterTitle }])
+    if (match?.hasTitle) return { state: 'review', workId: match.workId }
+  }
+  const canBecomeNewWork = row.title !== '' && row.authors.length > 0
+  if (!canBecomeNewWork) return { state: 'missing', workId: null }
   return { state: row.isbn ? 'found' : 'review', workId: null }
 }
 
@@ -50,19 +53,25 @@ export function toWorkFacts({ title, authors, series, isbn, year, pages }: Impor
 async function findSimilarWork(
   db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
 ): Promise<Id | undefined> {
-  const looseMatch = works.findLoosely(book)
+  const sameTitleWork = works.findLoosely(book)
   const candidates = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
-  const shortTitles = [row.title, ...candidates.map(work => work.writtenTitle)]
-    .map(title => shorterTitles(title, row.series))
-  const keys = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)
-  const [rowKeys = [], ...candidateKeys] = shortTitles.map(({ length }) => keys.splice(0, length))
-  // The last key is the most specific: all volumes may have the series before the colon as a title.
-  const sharedKey = rowKeys.findLast(key => candidates.some(work => work.titles.includes(key)))
-  const similarWorks = candidates.filter((work, index) =>
-    candidateKeys[index]?.includes(book.title) || (sharedKey !== undefined && work.titles.includes(sharedKey)))
-  if (looseMatch) similarWorks.push(looseMatch)
-  const [onlyWork, ...otherWorks] = new Set(similarWorks)
+  const titles = [row.title, ...candidates.map(work => work.writtenTitle)]
+  const [rowShortTitles = [], ...candidateShortTitles] = await normalizedShorterTitles(db, titles, row.series)
+  // The last title is the most specific: all volumes may have the series before the colon as a title.
+  const sharedShortTitle = rowShortTitles.findLast(title => candidates.some(work => work.titles.includes(title)))
+  const similarWorks = candidates.filter((work, index) => {
+    const hasSharedTitle = sharedShortTitle !== undefined && work.titles.includes(sharedShortTitle)
+    return hasSharedTitle || candidateShortTitles[index]?.includes(book.title)
+  })
+  const [onlyWork, ...otherWorks] = new Set([...similarWorks, ...sameTitleWork ? [sameTitleWork] : []])
   return otherWorks.length ? undefined : onlyWork?.id
+}
+
+/** Returns the shorter forms of each title. One query normalizes all of them. */
+async function normalizedShorterTitles(db: Db, titles: string[], series?: string): Promise<string[][]> {
+  const shortTitles = titles.map(title => shorterTitles(title, series))
+  const normalizedTitles = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)
+  return shortTitles.map(({ length }) => normalizedTitles.splice(0, length))
 }
 
 /** Harbour: A Novel → Harbour */

@@ -4,11 +4,13 @@ import type { ImportedRow, userBooks } from '../db/schema'
 
 type Columns = typeof userBooks.$inferSelect
 
-/** The fields of a reading that an import can fill. `toldDays` are all days on which import files say it ended. */
+/** The fields of a reading that an import can fill. */
 export interface ReadingFacts extends Pick<Columns,
-  'status' | 'startedOn' | 'finishedOn' | 'toldDays' | 'rating' | 'format' | 'pageCount' | 'rereadIndex'> {
+  'status' | 'startedOn' | 'finishedOn' | 'rating' | 'format' | 'pageCount' | 'rereadIndex'> {
   /** Undefined until the reading is stored. */
   id?: Id
+  /** All days on which import files say that the reading ended. */
+  importedEndDays: Day[]
   review: string | null
   addedOn: Day | null
   gaveUpOn?: Day | null
@@ -46,12 +48,12 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
   // TBR rows come last, since they add no reading to a book that other rows contain.
   rows.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))
   for (const { row, ...origin } of rows) {
-    const countBeforeRow = readings.length
+    const earlierRowsReadingCount = readings.length
     for (const reading of readingsFromRow(row)) {
-      const index = readings.slice(0, countBeforeRow).findIndex(other =>
+      const sameReadingIndex = readings.slice(0, earlierRowsReadingCount).findIndex(other =>
         row.status === 'tbr' || isSameReading(other, reading))
-      const duplicate = readings[index]
-      if (duplicate) readings[index] = { ...fillMissingFields(duplicate, reading), ...origin }
+      const sameReading = readings[sameReadingIndex]
+      if (sameReading) readings[sameReadingIndex] = { ...fillMissingFields(sameReading, reading), ...origin }
       else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
     }
   }
@@ -59,38 +61,43 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
 }
 
 function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
-  const [[endOfA], [endOfB]] = [a.toldDays, b.toldDays]
-  return shelfOf(a) === shelfOf(b) && (!endOfA || !endOfB || endOfA === endOfB)
+  const [endOfA] = a.importedEndDays
+  const [endOfB] = b.importedEndDays
+  const mayHaveSameEnd = !endOfA || !endOfB || endOfA === endOfB
+  return shelfOf(a) === shelfOf(b) && mayHaveSameEnd
 }
 
 /** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
 function readingsFromRow(row: ImportedRow): ReadingFacts[] {
   const { status, readings: ranges, addedOn, format, pages, rating, review } = row
-  const finished = ranges.flatMap(({ startedOn, finishedOn }) =>
-    finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, toldDays: [finishedOn] }] : [])
+  const endedReadings = ranges.flatMap(({ startedOn, finishedOn }) =>
+    finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
   const unfinishedRange = ranges.find(range => !range.finishedOn)
   // The last range of a DNF book ends on the day on which the reader gave up.
-  const dnf = status === 'dnf' && !unfinishedRange ? finished.pop() : undefined
-  const { startedOn = null } = unfinishedRange ?? dnf ?? {}
-  const current = { status, startedOn, finishedOn: null, toldDays: dnf?.toldDays ?? [] }
-  const readings = status === 'read' && finished.length ? finished : [...finished, current]
+  const isLastRangeDnf = status === 'dnf' && !unfinishedRange
+  const dnfReading = isLastRangeDnf ? endedReadings.at(-1) : undefined
+  const finishedReadings = endedReadings.filter(reading => reading !== dnfReading)
+  const { startedOn = null } = unfinishedRange ?? dnfReading ?? {}
+  const currentReading = { status, startedOn, finishedOn: null, importedEndDays: dnfReading?.importedEndDays ?? [] }
+  const isFinishedOnKnownDay = status === 'read' && finishedReadings.length > 0
+  const readings = isFinishedOnKnownDay ? finishedReadings : [...finishedReadings, currentReading]
   // Rating and review belong to the last reading that is over, and never to one on the TBR.
-  const reviewed = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
+  const reviewedReading = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
   return readings.map((reading, rereadIndex) => ({
     ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
-    ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
+    ...reading === reviewedReading ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
 
 /** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */
 export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: ReadingFacts): T {
-  const toldDays = [...new Set([...reading.toldDays, ...imported.toldDays])]
+  const importedEndDays = [...new Set([...reading.importedEndDays, ...imported.importedEndDays])]
   // The rating of a finished book doesn't apply to a reading that was reopened.
-  if (isOver(imported) && !isOver(reading)) return { ...reading, toldDays }
+  if (isOver(imported) && !isOver(reading)) return { ...reading, importedEndDays }
   // Goodreads has no paused books, so another file may correct the status. A start date means that the reader resumed.
   const isPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
   return {
-    ...reading, toldDays, ...missingDates(reading, imported), ...isPaused && { status: imported.status },
+    ...reading, importedEndDays, ...missingDates(reading, imported), ...(isPaused && { status: imported.status }),
     rating: reading.rating ?? imported.rating, format: reading.format ?? imported.format,
     pageCount: reading.pageCount ?? imported.pageCount, review: reading.review ?? (imported.review || null),
   }
@@ -99,7 +106,7 @@ export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: 
 function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (shelfOf(reading) !== shelfOf(imported)) return missingStart(reading, imported)
   // A finish that was imported before is only missing if the reader removed it.
-  const wasFinishImported = reading.toldDays.some(day => day === imported.finishedOn)
+  const wasFinishImported = reading.importedEndDays.some(day => day === imported.finishedOn)
   // If the reader corrected the finish by more than a month, the imported start is wrong, too.
   const wasFinishCorrected = reading.finishedOn && imported.finishedOn
     && !areNear(reading.finishedOn, imported.finishedOn)
@@ -111,7 +118,7 @@ function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<Re
 /** Takes only the start from a file in which the book is still being read. */
 function missingStart(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (reading.startedOn || isOver(imported)) return {}
-  const end = reading.finishedOn ?? reading.toldDays[0] ?? reading.gaveUpOn
+  const end = reading.finishedOn ?? reading.importedEndDays[0] ?? reading.gaveUpOn
   const { startedOn } = imported
   return startedOn && end && startedOn <= end ? { startedOn } : {}
 }

@@ -16,7 +16,7 @@ const row = ([status, ...finished]: ReadingLabel): ImportedRow => ({
 const reading = (
   [status, finishedOn = null]: ReadingLabel, rereadIndex: number, otherFields: Partial<ReadingFacts> = {},
 ): ReadingFacts => ({
-  id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, toldDays: [], addedOn: '2025-01-01',
+  id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, importedEndDays: [], addedOn: '2025-01-01',
   rating: null, format: null, pageCount: null, review: null, ...otherFields,
 })
 
@@ -45,13 +45,13 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
     ['read 2024-02-01', 'read 2025-02-01 ****']],
   ['was finished, and also years before in the file', [['read', '2025-02-01']], {}, ['read', '2014-02-01'],
     ['read 2014-02-01 ****', 'read 2025-02-01']],
-  ['has a corrected finish date, and the old one in the file', [['read', '2025-02-01']], { toldDays: ['2014-02-01'] },
+  ['has a corrected finish date, and the old one in the file', [['read', '2025-02-01']], { importedEndDays: ['2014-02-01'] },
     ['read', '2014-02-01'], ['read 2025-02-01 ****']],
   ['has a corrected finish date, and both dates in the file', [['read', '2025-02-01']],
-    { toldDays: ['2014-02-01'] }, ['read', '2014-02-03', '2025-02-01'], ['read 2014-02-03', 'read 2025-02-01 ****']],
-  ['has no finish date since the reader removed it, but still has it in the file', [['read']], { toldDays: ['2014-02-01'] }, ['read', '2014-02-01'],
+    { importedEndDays: ['2014-02-01'] }, ['read', '2014-02-03', '2025-02-01'], ['read 2014-02-03', 'read 2025-02-01 ****']],
+  ['has no finish date since the reader removed it, but still has it in the file', [['read']], { importedEndDays: ['2014-02-01'] }, ['read', '2014-02-01'],
     ['read ****']],
-  ['is in progress since the reader reopened it, but still finished in the file', [['reading']], { toldDays: ['2025-02-01'] }, ['read', '2025-02-01'],
+  ['is in progress since the reader reopened it, but still finished in the file', [['reading']], { importedEndDays: ['2025-02-01'] }, ['read', '2025-02-01'],
     ['reading']],
   ['was finished twice in a month, and a few days earlier each time in the file', [['read', '2025-02-01'], ['read', '2025-02-20']], {}, ['read', '2025-01-25', '2025-02-12'],
     ['read 2025-02-01', 'read 2025-02-20 ****']],
@@ -74,7 +74,7 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
 })
 
 it('recognises a reading with a corrected finish date in a file with a date close to the old one', () => {
-  const stored = reading(['read', '2025-02-01'], 0, { toldDays: ['2024-02-01'] })
+  const stored = reading(['read', '2025-02-01'], 0, { importedEndDays: ['2024-02-01'] })
   const importedRow = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
   const days = mergeReadings([stored], [importedRow]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
   expect(days).toEqual([[null, '2025-02-01']])

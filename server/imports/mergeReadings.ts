@@ -23,15 +23,15 @@ export function mergeReadings(
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 
   const latest = readings.at(-1)
-  const hasLatestMatch = matches.at(-1) !== undefined
-  const continuation = latest && !hasLatestMatch ? findContinuation(latest, unmatched, stored.length === 1) : undefined
-  if (latest && continuation) readings.splice(-1, 1, continueReading(latest, continuation))
+  const isLatestMatched = matches.at(-1) !== undefined
+  const continuation = latest && !isLatestMatched ? findContinuation(latest, unmatched, stored.length === 1) : undefined
+  if (latest && continuation) readings[readings.length - 1] = continueReading(latest, continuation)
 
   // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
   const areAllFromThisFile = matches.every(match => match?.isFromEarlierRow)
-  const added = unmatched.filter(reading =>
-    reading !== continuation && (areAllFromThisFile || reading.status === 'read'))
-  return addCurrentReread(insertByDate(readings, added), imported)
+  const newReadings = unmatched.filter(reading => reading !== continuation)
+    .filter(reading => areAllFromThisFile || reading.status === 'read')
+  return addCurrentReread(insertByDate(readings, newReadings), imported)
 }
 
 /** Adds a reread that is on the TBR or in progress: read 2024 + read 2024, reading → read 2024, reading */
@@ -44,9 +44,9 @@ function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[])
 
   // read 2024, TBR + reading since 2025 → read 2024, reading
   // A start date shows that the reader moved the book back to the TBR in Ruvo, so the file is outdated.
-  const isWaiting = latest.status === 'tbr' && !latest.startedOn
-  const wasBegun = isWaiting && reread.status !== 'tbr'
-  return wasBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
+  const awaitsReread = latest.status === 'tbr' && !latest.startedOn
+  const hasRereadBegun = awaitsReread && reread.status !== 'tbr'
+  return hasRereadBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
 }
 
 /** Whether an unfinished reading is a reread, and not an outdated state of a reading that has ended since. */
@@ -55,29 +55,29 @@ function isReread({ startedOn }: ReadingFacts, readings: ReadingFacts[], importe
   const lastEnded = endedReadings.at(-1)
   if (!lastEnded) return false
   // read 2024 + read 2024, reading → a reread, but read 2024 + reading → outdated
-  const hasLastFinish = imported.some(({ status, toldDays: [finish] }) =>
-    status === 'read' && finish && lastEnded.toldDays.includes(finish))
+  const hasLastFinish = imported.some(({ status, importedEndDays: [finishDay] }) =>
+    status === 'read' && finishDay && lastEnded.importedEndDays.includes(finishDay))
   // read 2024 + reading since 2025 → a reread
   return hasLastFinish || (startedOn !== null && endedReadings.every(reading => endedBefore(reading, startedOn)))
 }
 
 /** Whether a reading certainly ended before a day. Without a finish date, a book may have been finished later. */
-function endedBefore({ status, startedOn, finishedOn, gaveUpOn, toldDays }: ReadingFacts, day: Day): boolean {
+function endedBefore({ status, startedOn, finishedOn, gaveUpOn, importedEndDays }: ReadingFacts, day: Day): boolean {
   if (status === 'read' && !finishedOn) return false
-  return [startedOn, finishedOn, gaveUpOn, ...toldDays].every(date => !date || date < day)
+  return [startedOn, finishedOn, gaveUpOn, ...importedEndDays].every(date => !date || date < day)
 }
 
 /** Returns the imported match of each stored reading. The closest pairs are matched first. */
 function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (ImportedReading | undefined)[] {
-  const candidates = stored.flatMap((reading, index) => imported.flatMap(match => {
-    const distance = distanceBetween(reading, match)
-    return distance === undefined ? [] : [{ index, match, distance }]
+  const possiblePairs = stored.flatMap((storedReading, storedIndex) => imported.flatMap(importedReading => {
+    const distance = distanceBetween(storedReading, importedReading)
+    return distance === undefined ? [] : [{ storedIndex, importedReading, distance }]
   }))
   // Reversed, so that the latest of several equally close pairs comes first.
-  candidates.reverse().sort((a, b) => a.distance - b.distance)
+  const closestFirst = possiblePairs.reverse().sort((a, b) => a.distance - b.distance)
   const matches = stored.map((): ImportedReading | undefined => undefined)
-  for (const { index, match } of candidates) {
-    if (!matches[index] && !matches.includes(match)) matches[index] = match
+  for (const { storedIndex, importedReading } of closestFirst) {
+    if (!matches[storedIndex] && !matches.includes(importedReading)) matches[storedIndex] = importedReading
   }
   return matches
 }
@@ -87,9 +87,9 @@ const distances = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknow
 
 /** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
 function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
-  const [importedEnd] = imported.toldDays
+  const [importedEnd] = imported.importedEndDays
   // read 2025 (corrected from 2014) + read 2014 → the same reading
-  if (importedEnd && stored.toldDays.includes(importedEnd)) return 0
+  if (importedEnd && stored.importedEndDays.includes(importedEnd)) return 0
   // paused + reading → the same reading
   if (!isOver(stored)) return shelfOf(stored) === shelfOf(imported) ? 0 : undefined
   return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
@@ -104,7 +104,7 @@ function distanceToOutdated(stored: ReadingFacts, { startedOn }: ReadingFacts): 
 
 function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
   const storedEnd = endOf(stored)
-  const [importedEnd] = imported.toldDays
+  const [importedEnd] = imported.importedEndDays
   const statusDistance = stored.status === imported.status ? 0 : distances.otherStatus
   // read + read 2024 → the same reading
   if (!importedEnd || !storedEnd) return distances.unknownDate + statusDistance
@@ -114,13 +114,13 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
     return Math.abs(daysBetween(importedEnd, storedEnd)) + statusDistance
   }
   // read 2025 (corrected from 1 May 2014) + read 3 May 2014 → the same reading
-  const wasCorrected = !stored.toldDays.includes(storedEnd)
-  const isNearOldDate = stored.toldDays.some(oldEnd => areNear(importedEnd, oldEnd))
+  const wasCorrected = !stored.importedEndDays.includes(storedEnd)
+  const isNearOldDate = stored.importedEndDays.some(oldEnd => areNear(importedEnd, oldEnd))
   return wasCorrected && isNearOldDate ? distances.nearOldDate + statusDistance : undefined
 }
 
-function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: ReadingFacts): Day | null {
-  return status === 'dnf' ? toldDays[0] ?? gaveUpOn ?? addedOn : finishedOn
+function endOf({ status, finishedOn, importedEndDays, gaveUpOn, addedOn }: ReadingFacts): Day | null {
+  return status === 'dnf' ? importedEndDays[0] ?? gaveUpOn ?? addedOn : finishedOn
 }
 
 /** Finds the imported reading that shows how a book on the TBR or in progress went on. */
@@ -137,7 +137,7 @@ function findContinuation(
 }
 
 /** Whether an imported reading is the end of a stored one that isn't over. */
-function isEndOf(reading: ReadingFacts, { status, toldDays: [end] }: ReadingFacts): boolean {
+function isEndOf(reading: ReadingFacts, { status, importedEndDays: [end] }: ReadingFacts): boolean {
   const { addedOn, startedOn, untouched = false } = reading
   // reading since March + read in February → an earlier reading
   const endedSince = end !== undefined && end >= (addedOn ?? '') && end >= (startedOn ?? '')
@@ -160,10 +160,12 @@ function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingF
     .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
 }
 
-/** Finished books without a date come first, and unfinished ones last: "now" sorts after all dates. */
+const [beforeAllDates, afterAllDates] = ['', 'now']
+
+/** Finished books without a date come first, and unfinished ones last. */
 function sortKey(reading: ReadingFacts): string {
-  if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? ''
-  return (reading.status === 'dnf' && endOf(reading)) || 'now'
+  if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? beforeAllDates
+  return (reading.status === 'dnf' && endOf(reading)) || afterAllDates
 }
 
 /** Returns the columns of a new reading. The reader's copy may have another number of pages than the work. */
@@ -173,8 +175,9 @@ export function newReadingColumns(reading: ReadingFacts, pages: number | null, t
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
     ...statusChange({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
-    // Replaces the dates that `move` makes up, since they would distort the statistics.
+    // Replaces the dates that `statusChange` makes up, since they would distort the statistics.
     ...reading,
+    toldDays: reading.importedEndDays,
     addedOn,
     pageCount,
     imported: true,
