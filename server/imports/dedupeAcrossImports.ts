@@ -34,29 +34,36 @@ interface ComparedBook extends ComparedRow {
 
 /** Matches rows that aren't in the library to books from earlier imports, unless another row has the same work. */
 export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
-  const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
-    with candidates as materialized (
-      select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
-        "row" #>> '{readings,-1,finishedOn}' as day,
-        count(*) over (partition by job_id, "row" #>> '{readings,-1,finishedOn}') as "booksOfDay",
-        exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isShelved"
-      from import_rows join import_jobs on id = job_id
-      where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
-    )
-    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
-      coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
-    from candidates
-    where case when "isEarlier"
-      then "isShelved" and "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null)
-      else not "isShelved" and state <> 'added' end`)
-  const earlierRows = comparedRows.filter(row => row.isEarlier)
-  const newRows = comparedRows.filter(row => !row.isEarlier)
+  const { newRows, earlierRows } = await loadComparedRows(db, reader, jobId)
   if (!earlierRows.length || !newRows.length) return
   const duplicates = findDuplicates(await describeRows(db, newRows), await describeRows(db, earlierRows))
   await db.execute(sql`
     update import_rows set work_id = duplicate.id
     from json_to_recordset(${JSON.stringify(duplicates)}::json) as duplicate (place int, id uuid)
     where job_id = ${jobId} and import_rows.place = duplicate.place and state in ('found', 'review')`)
+}
+
+/** Loads new rows that aren't in the library, and rows of earlier imports that are, unless a new row has their work. */
+async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
+  const finishDay = sql`"row" #>> '{readings,-1,finishedOn}'`
+  const newWorkIds = sql`select "workId" from candidates where not "isEarlier" and "workId" is not null`
+  const isComparedEarlierRow = sql`("isEarlier" and "isShelved" and "workId" not in (${newWorkIds}))`
+  const isComparedNewRow = sql`(not "isEarlier" and not "isShelved" and state <> 'added')`
+  const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
+    with candidates as materialized (
+      select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
+        ${finishDay} as day, count(*) over (partition by job_id, ${finishDay}) as "booksOfDay",
+        exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isShelved"
+      from import_rows join import_jobs on id = job_id
+      where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
+    )
+    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
+      coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
+    from candidates where ${isComparedEarlierRow} or ${isComparedNewRow}`)
+  return {
+    earlierRows: comparedRows.filter(row => row.isEarlier),
+    newRows: comparedRows.filter(row => !row.isEarlier),
+  }
 }
 
 /** A title shared by more books than this identifies none of them. Comparing them all would block other requests. */
@@ -75,9 +82,9 @@ function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]):
   return newBooks.flatMap(book => {
     const candidates = lookupKeys(book).map(key => earlierBooksByKey.get(key) ?? [])
       .filter(booksWithKey => booksWithKey.length <= maxBooksPerKey).flat()
-    const duplicates = candidates.filter(candidate => isSameBook(book, candidate))
-    const [id, otherId] = new Set(duplicates.flatMap(({ workId }) => workId ?? []))
-    return id && !otherId ? [{ place: book.place, id }] : []
+    const sameBooks = candidates.filter(candidate => isSameBook(book, candidate))
+    const [onlyWorkId, ...otherWorkIds] = new Set(sameBooks.flatMap(({ workId }) => workId ?? []))
+    return onlyWorkId && !otherWorkIds.length ? [{ place: book.place, id: onlyWorkId }] : []
   })
 }
 
@@ -98,29 +105,34 @@ async function describeRows(db: Db, comparedRows: ComparedRow[]): Promise<Compar
 }
 
 async function describeBatch(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
-  const originalTexts = comparedRows.map(({ row }) => ({
-    names: row.authors,
-    titles: fullTitles(row),
-    shortTitles: isPartOrCollection(row) ? [] : [row.title.replace(article, ''), ...shorterTitles(row.title, row.series)],
-  }))
-  const uniqueTexts = [...new Set(originalTexts.flatMap(texts => Object.values(texts).flat()))]
-  const keys = new Map((await searchKeys(db, uniqueTexts)).map((key, index) => [uniqueTexts[index], key]))
-  const keysOf = (texts: string[] = []) => texts.flatMap(text => keys.get(text) || [])
-  return comparedRows.map((comparedRow, index) => {
-    const texts = originalTexts[index]
-    const shortTitles = keysOf(texts?.shortTitles).map(normalizeTitle)
-    const volumeNames = shortTitles.flatMap(nameOfVolume).map(comparableTitle)
-    const otherTitles = [...shortTitles, ...shortTitles.map(withVolume)].map(comparableTitle)
+  const rowTexts = comparedRows.map(comparedRow => ({ comparedRow, ...namesAndTitles(comparedRow.row) }))
+  const allTexts = rowTexts.flatMap(({ names, titles, shortTitles }) => [...names, ...titles, ...shortTitles])
+  const uniqueTexts = [...new Set(allTexts)]
+  const uniqueKeys = await searchKeys(db, uniqueTexts)
+  const keysByText = new Map(uniqueTexts.map((text, index) => [text, uniqueKeys[index]]))
+  const keysOf = (texts: string[]) => texts.flatMap(text => keysByText.get(text) || [])
+
+  return rowTexts.map(({ comparedRow, names, titles, shortTitles }) => {
+    const shortTitleKeys = keysOf(shortTitles).map(normalizeTitle)
+    const volumeNames = shortTitleKeys.flatMap(nameOfVolume).map(comparableTitle)
+    const otherShortTitles = [...shortTitleKeys, ...shortTitleKeys.map(withVolume)].map(comparableTitle)
+    const { title, series } = comparedRow.row
     return {
       ...comparedRow,
-      names: keysOf(texts?.names).map(normalizeName),
-      titles: keysOf(texts?.titles).map(comparableTitle),
-      shortTitles: [...volumeNames, ...otherTitles],
-      volumeTitles: [...volumeNames, ...otherTitles.filter(isVolumeTitle)],
-      isNamedAsSeries: Boolean(comparedRow.row.series?.startsWith(comparedRow.row.title)),
+      names: keysOf(names).map(normalizeName),
+      titles: keysOf(titles).map(comparableTitle),
+      shortTitles: [...volumeNames, ...otherShortTitles],
+      volumeTitles: [...volumeNames, ...otherShortTitles.filter(isVolumeTitle)],
+      isNamedAsSeries: Boolean(series?.startsWith(title)),
     }
   })
 }
+
+const namesAndTitles = (row: ComparedRow['row']) => ({
+  names: row.authors,
+  titles: fullTitles(row),
+  shortTitles: isPartOrCollection(row) ? [] : [row.title.replace(article, ''), ...shorterTitles(row.title, row.series)],
+})
 
 /** Includes titles with the series before or after them, as the other service may write them. */
 function fullTitles({ title, series = '' }: ComparedRow['row']): string[] {
@@ -152,10 +164,10 @@ function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
   if (isSameCopy && isSameReading) return true
 
   const isSameMoment = a.moment !== null && a.moment === b.moment
-  function hasShortTitleOf(short: ComparedBook, long: ComparedBook): boolean {
-    const mayDropSubtitle = isSameCopy || (isSameReading && !short.isNamedAsSeries)
-    if (mayDropSubtitle) return haveCommon(short.titles, long.shortTitles)
-    return isSameMoment && haveCommon(short.titles, long.volumeTitles)
+  function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): boolean {
+    const mayDropSubtitle = isSameCopy || (isSameReading && !book.isNamedAsSeries)
+    if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
+    return isSameMoment && haveCommon(book.titles, longTitledBook.volumeTitles)
   }
   const hasSameTitle = haveCommon(a.titles, b.titles) || hasShortTitleOf(a, b) || hasShortTitleOf(b, a)
   return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy)
@@ -176,10 +188,11 @@ function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolea
 /** One name may have more words, as in Octavia (E.) Butler, but Alexandre Dumas fils is the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
-  const [shortName = [], longName = []] = [a.split(' '), b.split(' ')].sort((one, other) => one.length - other.length)
-  const extraWords = longName.filter(word => !shortName.includes(word))
-  const hasAllWords = extraWords.length === longName.length - shortName.length
-  const hasFullName = shortName.filter(word => word.length > 1).length > 1
+  const wordsByName = [a.split(' '), b.split(' ')]
+  const [shorterName = [], longerName = []] = wordsByName.sort((words, otherWords) => words.length - otherWords.length)
+  const extraWords = longerName.filter(word => !shorterName.includes(word))
+  const hasAllWords = extraWords.length === longerName.length - shorterName.length
+  const hasFullName = shorterName.filter(word => word.length > 1).length > 1
   const isRelative = extraWords.some(word => /^(jr|sr|junior|senior|fils|pere|ii+)$/.test(word))
   return hasFullName && hasAllWords && !isRelative
 }

@@ -4,7 +4,7 @@ import type { Id, ImportJob } from '@contract/records'
 import type { CatalogueContext } from '../books/outsideCatalogue/client'
 import { ago } from '../clock'
 import { firstRow, queryJsonList, queryJson, type Db, type JsonText } from '../db'
-import { importJobs } from '../db/schema'
+import { importJobs, type ImportedRow } from '../db/schema'
 import { ApiError, requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { instant, jsonObject } from '../records/jsonObject'
@@ -55,27 +55,36 @@ export async function startImport(
   const { db } = context
   const importedRows = await readExport(source, csv)
   if (!importedRows) throw new ApiError('invalid_body', 'csv')
-  const id = await libraryTransaction(db, reader, async tx => {
-    const isSameSource = sql`user_id = ${reader} and source = ${source}`
-    const hasRows = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
-    const isRunning = sql`(${hasRows('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
-    if (await firstRow(tx, sql`select from import_jobs where ${isSameSource} and ${isRunning}`)) {
-      throw new ApiError('import_running')
-    }
-    await tx.execute(sql`
-      delete from import_jobs
-      where ${isSameSource} and (committed_at is null or ${hasRows('retrying', 'found', 'review')})`)
-
-    const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
-    await tx.execute(sql`
-      insert into import_rows (job_id, place, "row")
-      select ${requireFound(job).id}, place - 1, "row"
-      from json_array_elements(${JSON.stringify(importedRows)}::json) with ordinality as imported ("row", place)`)
-    return requireFound(job).id
+  const jobId = await libraryTransaction(db, reader, async tx => {
+    await deleteUnfinishedImport(tx, reader, source)
+    return storeRows(tx, reader, source, importedRows)
   })
   // Updates the planner's statistics. Otherwise, each batch would read all of the new rows.
   await db.execute(sql`analyze import_rows`)
-  const job = await loadImportJob(db, reader, id)
-  await startMatching(context, id)
+  const job = await loadImportJob(db, reader, jobId)
+  await startMatching(context, jobId)
   return job
+}
+
+/** Throws `import_running` if rows of the same service are being matched or added. */
+async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) {
+  const isSameSource = sql`user_id = ${reader} and source = ${source}`
+  const hasRows = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
+  const isRunning = sql`(${hasRows('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
+  const runningImport = await firstRow(tx, sql`select from import_jobs where ${isSameSource} and ${isRunning}`)
+  if (runningImport) throw new ApiError('import_running')
+  await tx.execute(sql`
+    delete from import_jobs
+    where ${isSameSource} and (committed_at is null or ${hasRows('retrying', 'found', 'review')})`)
+}
+
+/** Stores the rows of a file in a new job, and returns its id. */
+async function storeRows(tx: Db, reader: Id, source: ImportSource, importedRows: ImportedRow[]): Promise<Id> {
+  const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
+  const { id: jobId } = requireFound(job)
+  await tx.execute(sql`
+    insert into import_rows (job_id, place, "row")
+    select ${jobId}, place - 1, "row"
+    from json_array_elements(${JSON.stringify(importedRows)}::json) with ordinality as imported ("row", place)`)
+  return jobId
 }

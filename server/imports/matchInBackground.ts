@@ -69,26 +69,20 @@ async function runJob(context: CatalogueContext, job: Job) {
 const renewLock = (db: Db, { id }: Job) =>
   db.execute(sql`update import_jobs set worked_at = ${now().toISOString()} where id = ${id} and worked_at is not null`)
 
+interface PlacedRow { place: number, row: ImportedRow }
 type PlacedOutcome = RowOutcome & { place: number }
 
 async function matchAllRows(context: CatalogueContext, job: Job) {
   const { db } = context
   let lastPlace = -1
   while (!isShuttingDown()) {
-    const batch = await rows<{ place: number, row: ImportedRow }>(db, sql`
+    const batch = await rows<PlacedRow>(db, sql`
       select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${lastPlace}
       order by place limit ${batchSize}`)
     if (!batch.length) return finishJob(db, job)
     lastPlace = batch.at(-1)?.place ?? lastPlace
 
-    const storedMatches = await findWorksForRows(db, batch.map(({ row }) => row))
-    const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
-      matchRow(context, job, row, storedMatches[index] ?? null)))
-    const outcomes: PlacedOutcome[] = []
-    // Rows are resolved one by one, so that other requests don't have to wait for all of them.
-    for (const [index, { place, row }] of batch.entries()) {
-      outcomes.push({ place, ...matchOutcomes[index] ?? await resolveUnmatchedRow(db, row) })
-    }
+    const outcomes = await matchBatch(context, job, batch)
     // Lookups are cut short during shutdown, so don't store them as "not found".
     if (!isShuttingDown()) {
       await saveOutcomes(db, job, outcomes)
@@ -98,6 +92,20 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
     await yieldToEventLoop()
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
+}
+
+async function matchBatch(context: CatalogueContext, job: Job, batch: PlacedRow[]): Promise<PlacedOutcome[]> {
+  const { db } = context
+  const storedMatches = await findWorksForRows(db, batch.map(({ row }) => row))
+  const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
+    matchRow(context, job, row, storedMatches[index] ?? null)))
+  const outcomes: PlacedOutcome[] = []
+  // Rows are resolved one by one, so that other requests don't have to wait for all of them.
+  for (const [index, { place, row }] of batch.entries()) {
+    const outcome = matchOutcomes[index] ?? await resolveUnmatchedRow(db, row)
+    outcomes.push({ place, ...outcome })
+  }
+  return outcomes
 }
 
 async function saveOutcomes(db: Db, { id, state }: Job, outcomes: PlacedOutcome[]) {
@@ -128,23 +136,29 @@ async function matchRow(
   let match = storedMatch
   try {
     for (const query of catalogueQueries(row, storedMatch)) {
-      if (match?.hasTitle || !isCatalogueConfigured(context)) break
+      const isCertain = match?.hasTitle
+      if (isCertain || !isCatalogueConfigured(context)) break
       const hasNewWorks = await importWorks(context, job, query)
       if (hasNewWorks) [match = null] = await findWorksForRows(context.db, [row])
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
     job.unansweredSince ??= startedAt
-    if (!match && job.attempts < maxAutomaticAttempts) return { state: 'retrying', workId: null }
+    const mayRetry = job.attempts < maxAutomaticAttempts
+    if (!match && mayRetry) return { state: 'retrying', workId: null }
   }
   return match && { state: 'found', workId: match.workId }
 }
 
+const maxSearchResults = 3
+
+/** Adds the search results to the catalogue, and returns whether there were any. */
 async function importWorks(context: CatalogueContext, job: Job, query: CatalogueQuery): Promise<boolean> {
   const isOutageTooLong = job.unansweredSince && job.unansweredSince <= ago(maxOutageMs)
   if (isOutageTooLong) throw new CatalogueUnavailable()
-  const { ids, covers } = await searchOutside(context, query, 3)
+  const { ids, covers } = await searchOutside(context, query, maxSearchResults)
   job.unansweredSince = undefined
+  // With this timeout, the covers are downloaded in the background.
   await fetchCovers(context, covers, 0)
   return ids.length > 0
 }
@@ -153,6 +167,7 @@ function catalogueQueries(row: ImportedRow, storedMatch: Match | null): Catalogu
   const { title, authors: [author], series, isbn } = row
   // The outside catalogue lists many works without their subtitles.
   const titles = storedMatch ? [title] : [title, ...shorterTitles(title, series)]
-  const titleQueries = title && author ? titles.map(each => ({ title: each, author })) : []
-  return isbn && !storedMatch ? [{ isbn }, ...titleQueries] : titleQueries
+  const titleQueries = title && author ? titles.map(searchedTitle => ({ title: searchedTitle, author })) : []
+  const isbnQueries = isbn && !storedMatch ? [{ isbn }] : []
+  return [...isbnQueries, ...titleQueries]
 }
