@@ -20,29 +20,29 @@ import { findReadsWithUnread } from './reads/talk'
  * hidden by a block, another member is shown in their place.
  */
 function openInvitations(reader: Id): SQL {
+  const joinedClubIds = sql`select club_id from club_members where user_id = ${reader} and status = 'joined'`
   const toSharedReads = sql`
     select kind, reads.id as read_id, null::uuid as club_id, reads.club_id as of_club, work_id, starts_on, invited_by,
       invited_at
     from read_members member join group_reads reads on reads.id = read_id and ended_at is null
-    where member.user_id = ${reader} and member.status = 'invited' and (reads.club_id is null or reads.club_id in (
-      select club_id from club_members where user_id = ${reader} and status = 'joined'))`
+    where member.user_id = ${reader} and member.status = 'invited'
+      and (reads.club_id is null or reads.club_id in (${joinedClubIds}))`
   const toClubs = sql`
     select 'club', reads.id, member.club_id, member.club_id, work_id, starts_on, invited_by, invited_at
     from club_members member join clubs on clubs.id = member.club_id and closed_at is null
       left join group_reads reads on reads.club_id = member.club_id and ended_at is null
     where member.user_id = ${reader} and member.status = 'invited'`
+  const inviterOrOtherMembers = sql`
+    select invited_by as person, 0 as priority
+    union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
+    union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'`
+  const shownInviter = sql`
+    select person from (${inviterOrOtherMembers}) candidates
+    where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
+    order by priority, person limit 1`
   return sql`(
     select invited.*, inviter.person
-    from (${toSharedReads} union all ${toClubs}) invited
-    cross join lateral (
-      select person from (
-        select invited_by as person, 0 as priority
-        union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
-        union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'
-      ) candidates
-      where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
-      order by priority, person limit 1
-    ) inviter)`
+    from (${toSharedReads} union all ${toClubs}) invited cross join lateral (${shownInviter}) inviter)`
 }
 
 export async function countInvitations(db: Db, reader: Id): Promise<{ count: number }> {
@@ -69,11 +69,28 @@ export async function loadInvitationsSince(db: Db, reader: Id, since: string): P
 type OverviewLists = Omit<SocialOverview, 'reads' | 'finished'>
 
 export async function loadSocialOverview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
-  const lists = requireFound(await firstRow<OverviewLists>(db, sql`
+  const lists = await loadOverviewLists(db, reader)
+  const latestFirst = (await loadCurrentReads(db, reader))
+    .map(read => ({ read, card: buildSharedReadCard(read, reader, today) }))
+    .sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
+  const running = latestFirst.filter(isRunning)
+  const finished = latestFirst.filter(isFinishedTogether)
+  const stillDiscussed = await findStillDiscussed(db, reader, finished, today)
+  const lastFinishedFirst = finished.toSorted((a, b) => lastFinishDay(b.read).localeCompare(lastFinishDay(a.read)))
+  return {
+    ...lists,
+    reads: [...running, ...stillDiscussed].map(({ card }) => card),
+    finished: lastFinishedFirst.map(({ card }) => card),
+  }
+}
+
+async function loadOverviewLists(db: Db, reader: Id): Promise<OverviewLists> {
+  const lastActiveAt = sql`(
+    select max(greatest(last_read_at, created_at)) from user_books where user_id = users.id and status = 'reading')`
+  return requireFound(await firstRow<OverviewLists>(db, sql`
     with friends as materialized (
-      select users.id as id, ${personRecord} as person, ${currentBook(reader, users.id)} as book, (
-        select max(greatest(last_read_at, created_at)) from user_books
-        where user_id = users.id and status = 'reading') as active_at
+      select users.id as id, ${personRecord} as person, ${currentBook(reader, users.id)} as book,
+        ${lastActiveAt} as active_at
       from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
     )
     select ${invitationList(reader)} as invitations, ${openRecommendations(reader)} as recommendations,
@@ -82,25 +99,17 @@ export async function loadSocialOverview(db: Db, reader: Id, today: Day): Promis
       (select count(*)::int from friends) as "friendsCount",
       (select count(*)::int from friend_requests
         where to_id = ${reader} and ${seesPerson(reader, sql`from_id`)}) as requests`))
+}
 
-  const reads = await loadSharedReads(db, reader, sql`group_reads.ended_at is null and (
-    group_reads.club_id is null and group_reads.id in (
-      select read_id from read_members where user_id = ${reader} and status = 'joined')
-    or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
-  const takesPart = (read: SharedRead) => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader)))
-  const latestFirst = reads.filter(takesPart)
-    .map(read => ({ read, card: buildSharedReadCard(read, reader, today) }))
-    .sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
-  const running = latestFirst.filter(isRunning)
-  const finished = latestFirst.filter(isFinishedTogether)
-  const stillDiscussed = await findStillDiscussed(db, reader, finished, today)
-  return {
-    ...lists,
-    reads: [...running, ...stillDiscussed].map(({ card }) => card),
-    finished: finished
-      .toSorted((a, b) => lastFinishDay(b.read).localeCompare(lastFinishDay(a.read)))
-      .map(({ card }) => card),
-  }
+/** Loads the current books of the reader's clubs, and the buddy reads that the reader takes part in. */
+async function loadCurrentReads(db: Db, reader: Id): Promise<SharedRead[]> {
+  const isJoinedBuddyRead = sql`(group_reads.club_id is null and group_reads.id in (
+    select read_id from read_members where user_id = ${reader} and status = 'joined'))`
+  const isOfJoinedClub = sql`group_reads.club_id in (
+    select club_id from club_members where user_id = ${reader} and status = 'joined')`
+  const reads = await loadSharedReads(db, reader, sql`
+    group_reads.ended_at is null and (${isJoinedBuddyRead} or ${isOfJoinedClub})`)
+  return reads.filter(read => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader))))
 }
 
 interface ReadWithCard { read: SharedRead, card: ReadCard }

@@ -34,12 +34,11 @@ export async function notifyClub(tx: Db, clubId: Id, formerMemberIds: Id[] = [])
 export async function notifyConnectedReaders(tx: Db, userId: Id) {
   const friends = sql`select friend_id as id from friendships where user_id = ${userId}`
   const sharedReadMembers = sql`
-    select other.user_id from read_members own join read_members other using (read_id)
-    where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'`
-  const fellowClubMembers = sql`
-    select other.user_id from club_members own join club_members other using (club_id)
-    where own.user_id = ${userId}`
-  const connected = await rows<{ id: Id }>(tx, sql`
-    ${friends} union ${sharedReadMembers} union ${fellowClubMembers}`)
-  await notifyReaders(tx, connected.map(person => person.id).filter(id => id !== userId))
+    select user_id from read_members where status <> 'left' and read_id in (
+      select read_id from read_members where user_id = ${userId} and status <> 'left')`
+  const clubMembersOfSameClubs = sql`
+    select user_id from club_members where club_id in (select club_id from club_members where user_id = ${userId})`
+  const connectedReaders = await rows<{ id: Id }>(tx, sql`
+    ${friends} union ${sharedReadMembers} union ${clubMembersOfSameClubs}`)
+  await notifyReaders(tx, connectedReaders.map(({ id }) => id).filter(id => id !== userId))
 }

@@ -8,7 +8,7 @@ import { seesPerson } from '../../visibility'
 import { timeline } from '../reads/schedule'
 import { buildSharedReadCard } from '../reads/sharedReadCard'
 import { buildReadMember } from '../reads/sharedReadPage'
-import { findMember, loadSharedReads } from '../reads/sharedReads'
+import { findMember, loadSharedReads, type SharedRead } from '../reads/sharedReads'
 import { loadTalkByTopic, buildTopics } from '../reads/talk'
 import { loadPolls } from './polls'
 
@@ -38,26 +38,22 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
 
   const [read] = await loadSharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
   const viewerInRead = read && findMember(read, reader)
-  const isReading = viewerInRead?.status === 'joined'
-  const topics = read
-    ? buildTopics(read, isReading ? viewerInRead : undefined, await loadTalkByTopic(db, reader, read.id))
-    : []
-  const [general, ...weeks] = isReading ? topics : topics.map(hideMessages)
-
+  const [general = null, ...weeks] = read ? await loadTopics(db, read, reader) : []
+  const buildMember = ({ person, status, role }: ClubMember) => {
+    const memberInRead = read && findMember(read, person.id)
+    const progress = memberInRead ? buildReadMember(memberInRead, read, today) : noProgress
+    return { ...progress, person, status, role }
+  }
   return {
     ...club,
     myStatus: viewer?.status ?? null,
     myRole: viewer?.role ?? null,
     currentStatus: viewerInRead && viewerInRead.status !== 'left' ? viewerInRead.status : null,
-    myChapter: isReading ? viewerInRead.chapter : null,
+    myChapter: viewerInRead?.status === 'joined' ? viewerInRead.chapter : null,
     membersCount: members.filter(({ status }) => status === 'joined').length,
-    members: members.filter(({ hidden }) => !hidden).map(({ person, status, role }) => {
-      const memberInRead = read && findMember(read, person.id)
-      const progress = memberInRead ? buildReadMember(memberInRead, read, today) : noProgress
-      return { ...progress, person, status, role }
-    }),
+    members: members.filter(({ hidden }) => !hidden).map(buildMember),
     current: read ? buildSharedReadCard(read, reader, today) : null,
-    general: general ?? null,
+    general,
     weeks,
     schedule: read ? timeline(read, today, viewerInRead?.chapter ?? 0) : [],
     polls: (await loadPolls(db, reader, clubId)).parse(),
@@ -66,4 +62,9 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
 
 const noProgress = { chapter: null, fraction: null, reached: false }
 
-const hideMessages = (topic: TalkTopic): TalkTopic => ({ ...topic, unread: 0, last: null })
+async function loadTopics(db: Db, read: SharedRead, viewerId: Id): Promise<TalkTopic[]> {
+  const viewer = findMember(read, viewerId)
+  const talkByTopic = await loadTalkByTopic(db, viewerId, read.id)
+  if (viewer?.status === 'joined') return buildTopics(read, viewer, talkByTopic)
+  return buildTopics(read, undefined, talkByTopic).map(topic => ({ ...topic, unread: 0, last: null }))
+}

@@ -11,16 +11,16 @@ export async function transferOwnedClubs(tx: Db, ownerId: Id) {
   for (const { clubId } of ownedClubs) await transferOrCloseClub(tx, clubId, ownerId)
 }
 
+const membershipOf = (userId: Id, clubId: Id) => and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, userId))
+
 export async function transferOrCloseClub(tx: Db, clubId: Id, formerOwnerId: Id) {
-  await tx.update(clubMembers).set({ role: 'member' })
-    .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, formerOwnerId)))
+  await tx.update(clubMembers).set({ role: 'member' }).where(membershipOf(formerOwnerId, clubId))
   const [successor] = await rows<{ userId: Id }>(tx, sql`
     select user_id as "userId" from club_members join users on users.id = user_id
     where club_id = ${clubId} and status = 'joined' and user_id <> ${formerOwnerId} and erasure_at is null
     order by joined_at, user_id limit 1`)
   if (successor) {
-    await tx.update(clubMembers).set({ role: 'owner' })
-      .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, successor.userId)))
+    await tx.update(clubMembers).set({ role: 'owner' }).where(membershipOf(successor.userId, clubId))
     return
   }
   const closedAt = now()
@@ -36,9 +36,8 @@ export async function reopenClubs(tx: Db, readerId: Id) {
     .where(and(eq(clubMembers.userId, readerId), eq(clubMembers.status, 'joined'), isNotNull(clubs.closedAt)))
   for (const { id, closedAt } of closedClubs) {
     await tx.update(clubs).set({ closedAt: null }).where(eq(clubs.id, id))
-    await tx.update(clubMembers).set({ role: 'owner' })
-      .where(and(eq(clubMembers.clubId, id), eq(clubMembers.userId, readerId)))
-    await tx.update(groupReads).set({ endedAt: null })
-      .where(and(eq(groupReads.clubId, id), sql`group_reads.ended_at = ${closedAt?.toISOString()}`))
+    await tx.update(clubMembers).set({ role: 'owner' }).where(membershipOf(readerId, id))
+    const endedWithClub = sql`group_reads.ended_at = ${closedAt?.toISOString()}`
+    await tx.update(groupReads).set({ endedAt: null }).where(and(eq(groupReads.clubId, id), endedWithClub))
   }
 }

@@ -19,30 +19,37 @@ type ProfileFacts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' |
 
 /** Loads a person's profile, limited to what the reader may see. */
 export async function loadPersonProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
-  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = requireFound(await firstRow<ProfileFacts>(db, sql`
-    select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
-        select ${instant(friendships.since)} from friendships
-        where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
+  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = await loadProfileFacts(db, reader, username)
+  const personId = facts.person.id
+  const isOwnProfile = personId === reader
+  const year = Number(today.slice(0, 4))
+  // Use the person's own date, since a streak could look broken if the viewer's time zone is a day ahead.
+  const personToday = isOwnProfile ? today : todayIn(timeZone)
+  const commonReads = isOwnProfile ? [] : await loadReadsOfBoth(db, reader, personId)
+  const booksTogether = booksFinishedTogether(commonReads, reader, personId)
+  const finishedScope = { reader: personId, viewer: reader }
+  return {
+    ...facts,
+    year,
+    booksThisYear: showsRead ? await countFinished(db, finishedScope, limitToYear({}, year)) : null,
+    streak: showsProgress ? (await loadReadingDays(db, personId)).streak(personToday) : null,
+    reading: showsReading ? await loadCurrentBooks(db, reader, personId, showsProgress, commonReads) : null,
+    togetherCount: booksTogether.length,
+    together: booksTogether.map(({ book }) => book),
+  }
+}
+
+async function loadProfileFacts(db: Db, reader: Id, username: string): Promise<ProfileFacts> {
+  const friendsSince = sql`(
+    select ${instant(friendships.since)} from friendships
+    where friendships.user_id = ${reader} and friendships.friend_id = users.id)`
+  return requireFound(await firstRow<ProfileFacts>(db, sql`
+    select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, ${friendsSince} as "friendsSince",
       bio, instagram, goodreads, time_zone as "timeZone",
       ${seesShelf(reader, 'read')} as "showsRead", ${seesShelf(reader, 'reading')} as "showsReading",
       ${seesProgress(reader)} as "showsProgress"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username.toLowerCase()} and ${seesPerson(reader, users.id)}`))
-  const { id } = facts.person
-  const year = Number(today.slice(0, 4))
-  // Use the person's own date, since a streak could look broken if the viewer's time zone is a day ahead.
-  const personToday = id === reader ? today : todayIn(timeZone)
-  const commonReads = id === reader ? [] : await loadReadsOfBoth(db, reader, id)
-  const together = booksFinishedTogether(commonReads, reader, id)
-  return {
-    ...facts,
-    year,
-    booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, limitToYear({}, year)) : null,
-    streak: showsProgress ? (await loadReadingDays(db, id)).streak(personToday) : null,
-    reading: showsReading ? await loadCurrentBooks(db, reader, id, showsProgress, commonReads) : null,
-    togetherCount: together.length,
-    together: together.map(({ book }) => book),
-  }
 }
 
 async function loadCurrentBooks(
@@ -54,8 +61,10 @@ async function loadCurrentBooks(
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestActivityFirst}`)
   const hasJoined = (read: SharedRead, member: Id) => findMember(read, member)?.status === 'joined'
-  const isRunning = (read: SharedRead) => !read.ended && !(read.kind === 'buddy' && isFinishedByAll(read))
-  const runningReads = commonReads.filter(read => hasJoined(read, reader) && hasJoined(read, person) && isRunning(read))
+  const isFinishedBuddyRead = (read: SharedRead) => read.kind === 'buddy' && isFinishedByAll(read)
+  const runningReads = commonReads
+    .filter(read => hasJoined(read, reader) && hasJoined(read, person))
+    .filter(read => !read.ended && !isFinishedBuddyRead(read))
   return books.parse().map(({ book, percent }) => {
     const sharedRead = runningReads.find(read => read.book.id === book.id)
     return {

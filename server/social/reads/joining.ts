@@ -8,7 +8,7 @@ import { ApiError, requireFound } from '../../http/errors'
 import { lockLibraries } from '../../library/readings'
 import { addBookInTransaction } from '../../library/userBooks'
 import { loadSharedReadMemberIds, notifyClub, notifySharedRead } from '../updates'
-import { isParticipant, findMember, loadSharedReads } from './sharedReads'
+import { isParticipant, loadSharedReads } from './sharedReads'
 
 type SharedReadRow = typeof groupReads.$inferSelect
 
@@ -80,16 +80,16 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const read = await lockSharedRead(tx, readId)
   const memberIds = await loadSharedReadMemberIds(tx, readId)
   if (!read || !memberIds.includes(reader)) return
-  const readWithProgress = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
-  const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  await tx.delete(readMembers).where(and(membership, eq(readMembers.status, 'invited')))
-  const finishedOn = findMember(readWithProgress, reader)?.finishedOn ?? null
-  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
-  const hasOtherReaders = readWithProgress.members.some(member =>
+  const { members } = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
+  const isLeavingReader = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(isLeavingReader, eq(readMembers.status, 'invited')))
+  const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
+  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(isLeavingReader)
+
+  const hasOtherReaders = members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
   // A club's book stays open to new readers until the next one starts.
-  if (!hasOtherReaders && read.kind === 'buddy' && !read.endedAt) {
-    await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
-  }
+  const isOver = read.kind === 'buddy' && !hasOtherReaders
+  if (isOver && !read.endedAt) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   await notifySharedRead(tx, readId, memberIds)
 }

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Day, GroupRead, Id, ReadMember } from '@contract/records'
+import type { Day, GroupRead, Id, ReadMember, TalkTopic } from '@contract/records'
 import type { Db } from '../../db'
 import { ApiError, requireFound } from '../../http/errors'
 import { targetOn, timeline } from './schedule'
@@ -25,13 +25,9 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   if (viewer.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
 
   const [general, ...topics] = buildTopics(read, viewer, await loadTalkByTopic(db, reader, readId))
-  const openTopics = topics.filter(topic => topic.open)
   const lockedTopics = topics.filter(topic => !topic.open)
-  const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
-  // In a club, one conversation covers a whole week.
-  const latestCount = read.kind === 'club' ? 1 : Math.min(read.chaptersPerWeek, 5)
-  const latestTopics = reachedTopics.slice(-latestCount)
-  const activeTopics = openTopics.filter(topic => topic.count > 0 || latestTopics.includes(topic))
+  const latestTopics = latestReachedTopics(read, viewer, topics)
+  const activeTopics = topics.filter(topic => topic.open && (topic.count > 0 || latestTopics.includes(topic)))
   return {
     ...page,
     lockedFrom: lockedTopics[0]?.topic ?? null,
@@ -41,11 +37,21 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   }
 }
 
+const maxLatestTopics = 5
+
+/** Returns the conversations about the week's chapters that the viewer has read. */
+function latestReachedTopics(read: SharedRead, viewer: Member, topics: TalkTopic[]): TalkTopic[] {
+  const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
+  // In a club, one conversation covers a whole week.
+  const topicsPerWeek = read.kind === 'club' ? 1 : read.chaptersPerWeek
+  return reachedTopics.slice(-Math.min(topicsPerWeek, maxLatestTopics))
+}
+
 export function buildReadMember(member: Member, read: SharedRead, today: Day): ReadMember {
-  const { person, status, role, chapter, fraction } = member
-  if (status !== 'joined' || !isParticipant(member)) {
-    return { person, status: status === 'joined' ? status : 'invited', role, chapter: null, fraction: null, reached: false }
-  }
+  const { person, role, chapter, fraction } = member
+  const status = member.status === 'joined' ? 'joined' : 'invited'
+  const isReading = status === 'joined' && isParticipant(member)
+  if (!isReading) return { person, status, role, chapter: null, fraction: null, reached: false }
   const { targetChapter } = targetOn(read, today, null)
   return { person, status, role, chapter, fraction, reached: targetChapter !== null && chapter >= targetChapter }
 }

@@ -29,16 +29,18 @@ interface BookTogether {
 
 /** Returns each work that both readers finished in a shared read, latest first. `year` limits it to one year. */
 export function booksFinishedTogether(reads: SharedRead[], reader: Id, person: Id, year?: number): BookTogether[] {
-  const finished = reads.flatMap((read): BookTogether[] => {
-    const [viewer, partner] = [findMember(read, reader), findMember(read, person)]
+  const finishedReads = reads.flatMap((read): BookTogether[] => {
+    const viewer = findMember(read, reader)
+    const partner = findMember(read, person)
     if (!viewer?.finishedOn || !partner?.finishedOn) return []
     const bothFinishedOn = viewer.finishedOn > partner.finishedOn ? viewer.finishedOn : partner.finishedOn
     return [{ read, book: read.book, viewer, partner, bothFinishedOn }]
   })
-  const latestFirst = finished
+  const latestFirst = finishedReads
     .filter(({ bothFinishedOn }) => year === undefined || Number(bothFinishedOn.slice(0, 4)) === year)
     .sort((a, b) => b.bothFinishedOn.localeCompare(a.bothFinishedOn))
-  return latestFirst.filter(({ book }, index) => latestFirst.findIndex(each => each.book.id === book.id) === index)
+  const latestReadOf = (workId: Id) => latestFirst.find(({ book }) => book.id === workId)
+  return latestFirst.filter(finishedRead => finishedRead === latestReadOf(finishedRead.book.id))
 }
 
 async function countMessages(db: Db, readIds: Id[]): Promise<number> {
@@ -58,7 +60,8 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
     .filter(member => member === viewer || (!member.hidden && isShareable(member)))
   const quotes = await loadQuotes(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
   const lastDay = lastFinishDay(read)
-  const firstDay = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])].sort()[0] ?? lastDay
+  const startDays = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])]
+  const [firstDay = lastDay] = startDays.sort()
   const readerSummaries = readers.map(({ person, reading }) => ({
     me: person.id === reader,
     person,
@@ -103,8 +106,9 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
 
   const shareableBooks = books.filter(({ viewer, partner }) => isShareable(viewer) && isShareable(partner))
   const ratedBooks = shareableBooks.flatMap(({ book, viewer, partner }) => {
-    const [rating, partnerRating] = [viewer.reading?.rating, partner.reading?.rating]
-    return rating && partnerRating ? [{ book, rating: Math.round(rating + partnerRating) / 2 }] : []
+    const ownRating = viewer.reading?.rating
+    const partnerRating = partner.reading?.rating
+    return ownRating && partnerRating ? [{ book, rating: Math.round(ownRating + partnerRating) / 2 }] : []
   })
   const bookWeeks = shareableBooks.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
   const latestBuddyRead = shareableBooks.find(({ read }) => read.kind === 'buddy' && isFinishedByAll(read))
