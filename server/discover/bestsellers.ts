@@ -18,26 +18,27 @@ const [demandDays, rankHistoryDays] = [90, 7]
 
 /** Ranks the works that most readers have lately added to their TBR shelf, once a day. */
 export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
-  const day = utcDay()
+  const today = utcDay()
+  const addedToTbr = sql`
+    select work_id, count(distinct user_id) as readers from user_books
+    where tbr_on > ${addDays(today, -demandDays)} and ${shownToOthers(sql`level`)}
+      and user_id not in (select id from users where erasure_at is not null)
+    group by work_id`
+  const ranked = sql`
+    select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
+    from (${addedToTbr}) added_to_tbr join works on works.id = work_id
+      cross join lateral (select null as genre union all select ${mainGenre}) lists
+    where genre is distinct from 'other'`
+  const hasEnoughBooks = sql`exists (
+    select from ranked others where others.genre is not distinct from ranked.genre and others.rank = ${minBooksPerList})`
   await db.transaction(async tx => {
-    await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rankHistoryDays)))
-    if (await tx.$count(bestsellers, sql`bestsellers.day = ${day}`)) return
+    await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(today, -rankHistoryDays)))
+    const isAlreadyRanked = await tx.$count(bestsellers, sql`bestsellers.day = ${today}`) > 0
+    if (isAlreadyRanked) return
     await tx.execute(sql`
-      with added_to_tbr as (
-        select work_id, count(distinct user_id) as readers from user_books
-        where tbr_on > ${addDays(day, -demandDays)} and ${shownToOthers(sql`level`)}
-          and user_id not in (select id from users where erasure_at is not null)
-        group by work_id
-      ), ranked as (
-        select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
-        from added_to_tbr join works on works.id = work_id
-          cross join lateral (select null as genre union all select ${mainGenre}) lists
-        where genre is distinct from 'other'
-      )
+      with ranked as (${ranked})
       insert into bestsellers (day, genre, rank, work_id)
-      select ${day}::date, genre, rank, work_id from ranked
-      where rank <= ${maxBooksPerList} and exists (
-        select from ranked others where others.genre is not distinct from ranked.genre and others.rank = ${minBooksPerList})`)
+      select ${today}::date, genre, rank, work_id from ranked where rank <= ${maxBooksPerList} and ${hasEnoughBooks}`)
   })
 }
 
@@ -56,28 +57,34 @@ export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
 export async function loadRankedWorks(
   db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
 ): Promise<RankedWorks | null> {
-  const latest = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
+  const latestLists = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
     select day::text as day, array_agg(distinct genre) as genres from bestsellers
     group by bestsellers.day order by bestsellers.day desc limit 1`)
-  if (!latest) return null
-  const hasList = (genre: Genre | null) => latest.genres.includes(genre)
+  if (!latestLists) return null
+  const hasList = (genre: Genre | null) => latestLists.genres.includes(genre)
   const likedWithList = liked.filter(hasList).slice(0, maxLists)
   const genres = likedWithList.length ? likedWithList : [null].filter(hasList)
   if (!genres.length) return null
+  const { day } = latestLists
+  return { works: await loadWorksOfLists(db, reader, lang, day, genres), genres, updatedOn: day }
+}
 
-  const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rankHistoryDays)}`
+function loadWorksOfLists(
+  db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[],
+): Promise<RankedWork[]> {
+  const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(day, -rankHistoryDays)}`
+  const wasRankedEarlier = sql`exists (
+    ${earlierRanks} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id)`
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
-  const ranked = await rows<RankedWork>(db, sql`
+  return rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
-      exists (${earlierRanks}) and not exists (
-        ${earlierRanks} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id) as new
+      exists (${earlierRanks}) and not ${wasRankedEarlier} as new
     from bestsellers join works on works.id = bestsellers.work_id
-    where bestsellers.day = ${latest.day}
+    where bestsellers.day = ${day}
       and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
     order by ${isReadable} desc, rank`)
-  return { works: ranked, genres, updatedOn: latest.day }
 }
 
 export function buildBestsellerLists({ works, genres, updatedOn }: RankedWorks, buildTip: TipBuilder): BestsellerLists {

@@ -61,10 +61,11 @@ export async function loadFriendEntries(
 ): Promise<Map<Id, FriendEntry[]>> {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const works = sqlArray(workIds, 'uuid')
+  const priority = sql`case
+    when status = 'reading' then ${priorityOf('reading')} when stars is not null then ${priorityOf('rated')}
+    when status = 'read' then ${priorityOf('read')} else ${priorityOf('wants')} end`
   const readings = sql`
-    select user_id as friend, work_id, ${changedAt} as at, reread_index,
-      case when status = 'reading' then ${priorityOf('reading')} when stars is not null then ${priorityOf('rated')}
-        when status = 'read' then ${priorityOf('read')} else ${priorityOf('wants')} end as priority,
+    select user_id as friend, work_id, ${changedAt} as at, reread_index, ${priority} as priority,
       case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
       case when status <> 'reading' then stars end as rating
     from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
@@ -72,15 +73,14 @@ export async function loadFriendEntries(
   const recommended = sql`
     select from_id, work_id, created_at, 0, ${priorityOf('recommended')}, null, null from recommendations
     where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})`
+  const mostImportant = sql`
+    select distinct on (work_id, friend) * from (${readings} union all ${recommended}) activities
+    order by work_id, friend, priority, reread_index desc`
   const entriesByWork = await queryJsonList<{ work: Id, entries: EntryRow[] }>(db, sql`
     select ${jsonObject({
       work: sql`work_id`,
       entries: sql`json_agg(json_build_array(friend, priority, page, rating) order by priority, at desc, friend)`,
-    })} as record from (
-      select distinct on (work_id, friend) * from (${readings} union all ${recommended}) activities
-      order by work_id, friend, priority, reread_index desc
-    ) most_important
-    group by work_id`)
+    })} as record from (${mostImportant}) most_important group by work_id`)
   const toEntry = ([friendId, priority, page, rating]: EntryRow): FriendEntry[] => {
     const friend = friends.get(friendId)
     const kind = kindsByPriority[priority - 1]

@@ -7,6 +7,7 @@ import { byHighestScore, recognitionScore, limitPerAuthor, languageScore } from 
 import type { Taste } from './taste'
 
 const maxTips = { forYou: 10, perAuthor: 2, fromShelf: 60, friends: 60, similar: 10, season: 12, rate: 10 }
+const maxPossibleTips = { forYou: 50, fromShelf: 100, season: 36, similar: 30, rate: 30 }
 
 export const filterByMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
   works.filter(work => !mood || fitsMood(mood, work))
@@ -15,11 +16,11 @@ export const filterByMood = (works: readonly Candidate[], { mood }: FeedQuery) =
 export const possibleTips = (
   pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery,
 ) => [
-  ...putPersonalTipsFirst(ranked, taste).slice(0, 5 * maxTips.forYou),
-  ...ranked.filter(taste.hasSimilar).slice(0, 100),
-  ...seasonTips(ranked, query.season, taste).slice(0, 3 * maxTips.season),
-  ...lovedBySimilarReaders(filterByMood(pool, query)).slice(0, 3 * maxTips.similar),
-  ...pool.toSorted(byHighestScore(...popularityScores)).slice(0, 3 * maxTips.rate),
+  ...putPersonalTipsFirst(ranked, taste).slice(0, maxPossibleTips.forYou),
+  ...ranked.filter(taste.hasSimilar).slice(0, maxPossibleTips.fromShelf),
+  ...seasonTips(ranked, query.season, taste).slice(0, maxPossibleTips.season),
+  ...lovedBySimilarReaders(filterByMood(pool, query)).slice(0, maxPossibleTips.similar),
+  ...pool.toSorted(byHighestScore(...popularityScores)).slice(0, maxPossibleTips.rate),
 ]
 
 /** Builds the lists of the page. Only the list of friends includes later volumes of a series. */
@@ -29,19 +30,21 @@ export function buildLists(
 ) {
   const forYou = limitPerAuthor(putPersonalTipsFirst(ranked, taste), maxTips.perAuthor).slice(0, maxTips.forYou)
   // The page shows all lists together, so works in its top list come last in the others.
-  const isNotAtTop = (work: Candidate) => !forYou.includes(work)
-  const startable = pool.filter(work => !laterVolumes.has(work))
-  const fromFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
+  const isNotInForYou = (work: Candidate) => !forYou.includes(work)
+  const similarToOwnBooks = ranked.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
+  const fittingSeason = seasonTips(moveToFront(isNotInForYou, ranked), query.season, taste)
+  const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
   const latestActivityFirst = byHighestScore(
     ({ hasEdition }) => Number(hasEdition), ({ friendActiveAt }) => Date.parse(friendActiveAt ?? ''))
-  const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotAtTop(work)), recognitionScore)
+  const withoutLaterVolumes = pool.filter(work => !laterVolumes.has(work))
+  const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
   return {
     forYou,
-    fromShelf: spreadAuthors(moveToFront(isNotAtTop, ranked.filter(taste.hasSimilar).slice(0, maxTips.fromShelf))),
-    season: spreadAuthors(seasonTips(moveToFront(isNotAtTop, ranked), query.season, taste)).slice(0, maxTips.season),
-    friends: fromFriends.sort(latestActivityFirst).slice(0, maxTips.friends),
-    similar: lovedBySimilarReaders(filterByMood(startable, query)).slice(0, maxTips.similar),
-    rate: startable.toSorted(mostFamiliarFirst).slice(0, maxTips.rate),
+    fromShelf: spreadAuthors(moveToFront(isNotInForYou, similarToOwnBooks)),
+    season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
+    friends: knownToFriends.sort(latestActivityFirst).slice(0, maxTips.friends),
+    similar: lovedBySimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
+    rate: withoutLaterVolumes.toSorted(mostFamiliarFirst).slice(0, maxTips.rate),
   }
 }
 
@@ -71,8 +74,9 @@ function seasonTips(ranked: readonly Candidate[], season: Season, { preferredGen
 
 /** Moves some works to the front, but never one in a foreign language before one that the reader can read. */
 function moveToFront(isFirst: (work: Candidate) => boolean, works: readonly Candidate[]): Candidate[] {
-  const scores = new Map(works.map(work => [work, 2 * languageScore(work) + Number(isFirst(work))]))
-  return works.toSorted((a, b) => (scores.get(b) ?? 0) - (scores.get(a) ?? 0))
+  const firstWorks = new Set(works.filter(isFirst))
+  const reordered = [...firstWorks, ...works.filter(work => !firstWorks.has(work))]
+  return [...reordered.filter(work => work.fitsLanguage), ...reordered.filter(work => !work.fitsLanguage)]
 }
 
 /** Moves each author's third and later works behind the first two of all authors. */

@@ -45,7 +45,7 @@ interface PoolQuery {
   season: Season
   /** Whether the reader has few books yet, and sees popular works and works with covers first. */
   newReader: boolean
-  readersAlike: readonly Id[]
+  similarReaderIds: readonly Id[]
   friends: Friends
 }
 
@@ -63,57 +63,63 @@ const maxExaminedPerSet = 400
  * has a fixed order, so that a reload finds the same works.
  */
 export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<Candidate[]> {
-  const { lang, mood } = query
-  const sets = await loadGenreSets(db, taste, query)
-  const hasEdition = hasEditionIn(lang)
-  const poolWorks = (await queryJsonList<PoolWork>(db, sql`
-    with excluded as materialized (
-      select work_id from user_books where user_id = ${reader}
-      union select work_id from work_ratings where user_id = ${reader}
-      union select work_id from dismissals where user_id = ${reader}
-    ), similar_readers as materialized (
-      select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
-      where counts and user_id = any(${sqlArray(query.readersAlike, 'uuid')})
-      group by work_id having avg(rating) >= 4
-    ), friend_activity as materialized (
-      select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} activity
-      where work_id not in (select work_id from excluded)
-      group by work_id order by at desc, work_id limit ${limits.byFriends}
-    ), by_genre as materialized (
-      select distinct id from ${worksOfSets([sets.all, sets.similar, sets.season], query, hasEdition)} by_genre
-    ), gathered as (
-      (${sql.join(poolSources(taste, query, sets.all), sql`) union (`)})
-    )
-    select ${jsonObject<PoolWork>({
-      id: sql`gathered.id`,
-      rating: sql`rated.rating`,
-      ratings: sql`rated.ratings`,
-      readers: readerCount(sql`gathered.id`),
-      moods: mood ? moodsFromReviews : sql`'{}'::text[]`,
-      similarReaders: sql`case when similar_readers.readers > 0 then
-        json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
-      friendActiveAt: instant(sql`friend_activity.at`),
-    })} as record
-    from (select id from gathered except select work_id from excluded) gathered
-      cross join lateral (
-        select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts) rated
-      left join similar_readers on similar_readers.work_id = gathered.id
-      left join friend_activity on friend_activity.work_id = gathered.id`)).parse()
+  const poolWorks = await loadPoolWorks(db, reader, taste, query)
   const traits = await loadTraits(db, poolWorks.map(({ id }) => id))
   return poolWorks.flatMap(work => {
     const workTraits = traits.get(work.id)
     if (!workTraits) return []
     const isSuggestible = work.friendActiveAt || !workTraits.isBoxSetOrGuide
-    return isSuggestible ? { ...workTraits, ...work, ...languageFit(lang, workTraits) } : []
+    return isSuggestible ? { ...workTraits, ...work, ...languageFit(query.lang, workTraits) } : []
   })
+}
+
+async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<PoolWork[]> {
+  const sets = await loadGenreSets(db, taste, query)
+  const excluded = sql`
+    select work_id from user_books where user_id = ${reader}
+    union select work_id from work_ratings where user_id = ${reader}
+    union select work_id from dismissals where user_id = ${reader}`
+  const likedBySimilarReaders = sql`
+    select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
+    where counts and user_id = any(${sqlArray(query.similarReaderIds, 'uuid')})
+    group by work_id having avg(rating) >= 4`
+  const friendActivity = sql`
+    select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} activity
+    where work_id not in (select work_id from excluded)
+    group by work_id order by at desc, work_id limit ${limits.byFriends}`
+  const byGenre = worksOfSets([sets.all, sets.similar, sets.season], query, hasEditionIn(query.lang))
+  const averageRatings = sql`
+    select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts`
+  const record = jsonObject<PoolWork>({
+    id: sql`gathered.id`,
+    rating: sql`rated.rating`,
+    ratings: sql`rated.ratings`,
+    readers: readerCount(sql`gathered.id`),
+    moods: query.mood ? moodsFromReviews : sql`'{}'::text[]`,
+    similarReaders: sql`case when similar_readers.readers > 0 then
+      json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
+    friendActiveAt: instant(sql`friend_activity.at`),
+  })
+  const poolWorks = await queryJsonList<PoolWork>(db, sql`
+    with excluded as materialized (${excluded}),
+      similar_readers as materialized (${likedBySimilarReaders}),
+      friend_activity as materialized (${friendActivity}),
+      by_genre as materialized (select distinct id from ${byGenre} by_genre),
+      gathered as ((${sql.join(poolSources(taste, query, sets.all), sql`) union (`)}))
+    select ${record} as record
+    from (select id from gathered except select work_id from excluded) gathered
+      cross join lateral (${averageRatings}) rated
+      left join similar_readers on similar_readers.work_id = gathered.id
+      left join friend_activity on friend_activity.work_id = gathered.id`)
+  return poolWorks.parse()
 }
 
 const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = any(works.languages))`
 
-/** Queries for the ids of works, which use the named subqueries of `gatherPool`. */
+/** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
 function poolSources(taste: Taste, query: PoolQuery, allSets: GenreSets): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
-  const moreByGenre = sql`
+  const inOtherLanguages = sql`
     select id from ${worksOfSets([allSets], query)} others where (select count(*) from by_genre) < ${limits.bySets}`
   const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
   const byLikedAuthors = sql`
@@ -132,7 +138,7 @@ function poolSources(taste: Taste, query: PoolQuery, allSets: GenreSets): SQL[] 
     select work_id from similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
   return [
-    sql`select id from by_genre`, moreByGenre, byLikedAuthors, withLikedTags,
+    sql`select id from by_genre`, inOtherLanguages, byLikedAuthors, withLikedTags,
     ...query.newReader ? [mostRead, widelyRead] : [],
     mentioningSeason, taggedWithSeason, lovedBySimilarReaders, sql`select work_id from friend_activity`,
     ...query.mood ? moodSources(query.mood, hasEdition) : [],
@@ -175,7 +181,7 @@ interface GenreSets { sets: Genre[][], maxWorks: number }
 /** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
 function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = sql`true`): SQL {
   const coversFirst = newReader ? sql`cover_file is null, ` : sql``
-  const worksOfSet = sql`
+  const worksOfCombination = sql`
     select id from (
       select id, languages, cover_file from works
       where works.genres = array(select json_array_elements_text(sets.genres))
@@ -183,12 +189,13 @@ function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = s
       order by id limit ${maxExaminedPerSet}
     ) examined
     order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perSet}`
+  const worksOfList = sql`
+    select works.id from json_array_elements(list -> 'sets') with ordinality sets (genres, rank)
+      cross join lateral (${worksOfCombination}) works
+    order by rank limit (list ->> 'maxWorks')::int`
   return sql`(
-    select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
-      select found.id from json_array_elements(list -> 'sets') with ordinality sets (genres, rank)
-        cross join lateral (${worksOfSet}) found
-      order by rank limit (list ->> 'maxWorks')::int
-    ) selected)`
+    select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list
+      cross join lateral (${worksOfList}) selected)`
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */

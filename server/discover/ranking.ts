@@ -17,21 +17,23 @@ const coverScore = (work: Candidate) => Number(work.hasCover)
 export const recognitionScore = (work: Candidate) => work.isWidelyRead ? 2 : coverScore(work)
 
 const neutralRating = 3
+const assumedNeutralRatings = 2
 const languageCount = 7
 /** A title in the reader's language is worth more than translations into all other languages. */
 const ownTitleBonus = 1.5
 const widelyReadBonus = 0.5
 
 export function rankByTaste(works: readonly Candidate[], taste: Taste): Candidate[] {
-  const scores = new Map(works.map(work => [work.id, scoreOf(work, taste)]))
+  const scores = new Map(works.map(work => [work.id, overallScore(work, taste)]))
   return works.toSorted(byHighestScore(
     languageScore, work => scores.get(work.id) ?? 0, work => work.readers, recognitionScore))
 }
 
 /** Adds up taste, ratings and fame. Few ratings count less, so that one reader's five stars don't make a classic. */
-function scoreOf(work: Candidate, taste: Taste): number {
-  const { rating, ratings, languages, hasOwnTitle, isWidelyRead } = work
-  const ratingScore = neutralRating + ((rating ?? neutralRating) - neutralRating) * ratings / (ratings + 2)
+function overallScore(work: Candidate, taste: Taste): number {
+  const { rating, ratings: ratingCount, languages, hasOwnTitle, isWidelyRead } = work
+  const deviation = (rating ?? neutralRating) - neutralRating
+  const ratingScore = neutralRating + deviation * ratingCount / (ratingCount + assumedNeutralRatings)
   const fameScore = hasOwnTitle ? ownTitleBonus : Math.min(1, languages.length / languageCount)
   return taste.score(work) + ratingScore + fameScore + (isWidelyRead ? widelyReadBonus : 0)
 }
@@ -44,8 +46,11 @@ const tipsInView = 10
  * with a cover. The rest of the list keeps its order.
  */
 export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {
-  const score = (work: Candidate) => 4 * languageScore(work) + 2 * Number(isFirst(work)) + coverScore(work)
-  return [...works.slice(0, tipsInView).sort((a, b) => score(b) - score(a)), ...works.slice(tipsInView)]
+  const tips = works.slice(0, tipsInView).sort((a, b) =>
+    languageScore(b) - languageScore(a)
+    || Number(isFirst(b)) - Number(isFirst(a))
+    || coverScore(b) - coverScore(a))
+  return [...tips, ...works.slice(tipsInView)]
 }
 
 export function limitPerAuthor(works: readonly Candidate[], maxPerAuthor: number): Candidate[] {

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { firstRow, type Db } from '../db'
@@ -11,6 +11,9 @@ import { loadTraits } from './traits'
 
 /** Readers are new until they have read or rated this many books. */
 const newReaderLimit = 5
+/** Readers are similar if they have this many works in common. */
+const minCommonBooks = 5
+const maxSimilarReaders = 50
 
 type KnownWork = Pick<ReaderWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
 
@@ -19,38 +22,44 @@ interface TasteRow {
   known: KnownWork[]
 }
 
+/** The latest books are enough, since tastes change, and more would be slow. */
+const maxLatestBooks = 1000
+
 /**
- * Selects what the reader's taste is based on. The latest 1000 books (`latest`) are enough, since tastes change, and
- * more would be slow. To explain why a work suits the reader, exclude it, or it would be its own reason.
+ * Selects what the reader's taste is based on. `moreColumns` can use the subquery `latest`. To explain why a work suits
+ * the reader, exclude it, or it would be its own reason.
  */
-const tasteQuery = (reader: Id, excludedWork: Id | null, moreColumns = sql``) => sql`
-  with latest as materialized (
+function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns = sql``): SQL {
+  const latestBooks = sql`
     select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
-    order by coalesce(finished_on, added_on) desc, work_id limit 1000
-  ), others as (
+    order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
+  const ratedOrDismissed = sql`
     select work_id from quick_ratings where user_id = ${reader}
-    union select work_id from dismissals where user_id = ${reader}
-    except select work_id from latest
-  )
-  select favourite_genres as favourites, (
-    select coalesce(json_agg(${jsonObject<KnownWork>({
-      id: sql`known_work.work_id`,
-      title: sql`known_work.title`,
-      status: sql`known_work.status`,
-      rating: sql`rated.rating`,
-      lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
-    })} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
-    from (
-      select * from latest
-      union all
-      select works.id, ${titleForViewer}, mine.status, mine.finished_on
-      from others join works on works.id = work_id ${titleJoins(reader)}
-    ) known_work
+    union select work_id from dismissals where user_id = ${reader}`
+  const knownWorks = sql`
+    select * from latest
+    union all
+    select works.id, ${titleForViewer}, mine.status, mine.finished_on
+    from (${ratedOrDismissed} except select work_id from latest) others
+      join works on works.id = work_id ${titleJoins(reader)}`
+  const record = jsonObject<KnownWork>({
+    id: sql`known_work.work_id`,
+    title: sql`known_work.title`,
+    status: sql`known_work.status`,
+    rating: sql`rated.rating`,
+    lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
+  })
+  const knownWorkRecords = sql`
+    select coalesce(json_agg(${record} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
+    from (${knownWorks}) known_work
       left join work_ratings rated on rated.user_id = ${reader} and rated.work_id = known_work.work_id
       left join dismissals dismissed on dismissed.user_id = ${reader} and dismissed.work_id = known_work.work_id
-    where known_work.work_id is distinct from ${excludedWork}::uuid
-  ) as known ${moreColumns}
-  from reader_settings where user_id = ${reader}`
+    where known_work.work_id is distinct from ${excludedWork}::uuid`
+  return sql`
+    with latest as materialized (${latestBooks})
+    select favourite_genres as favourites, (${knownWorkRecords}) as known ${moreColumns}
+    from reader_settings where user_id = ${reader}`
+}
 
 export async function loadTaste(db: Db, reader: Id): Promise<Taste> {
   return buildTaste(db, requireFound(await firstRow<TasteRow>(db, tasteQuery(reader, null))))
@@ -70,7 +79,7 @@ interface ReaderProfile {
   pile: number
   /** Whether the reader has read or rated fewer than five books. */
   isNew: boolean
-  /** Readers with at least five works in common, most similar first. */
+  /** Similar readers, with the most works in common first. */
   readersAlike: Id[]
 }
 
@@ -86,8 +95,8 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
     select user_id from user_books
     where work_id = any(array(select work_id from latest)) and newest and user_id <> ${reader}
       and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
-    group by user_id having count(*) >= 5
-    order by count(*) desc, user_id limit 50)`
+    group by user_id having count(*) >= ${minCommonBooks}
+    order by count(*) desc, user_id limit ${maxSimilarReaders})`
   const profileColumns = sql`
     , ${tbrCount} as pile, ${isNewReader} as "isNew", ${similarReaders} as "readersAlike"`
   const { favourites, known, ...profile } = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(

@@ -12,8 +12,8 @@ const maxWorksPerAuthor = 300
 export async function findLaterVolumes(
   db: Db, reader: Id, works: readonly Candidate[],
 ): Promise<ReadonlySet<Candidate>> {
-  const possibleFollowers = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
-  const authors = [...new Set(possibleFollowers.flatMap(work => work.authors))]
+  const possibleLaterVolumes = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
+  const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
   const begunAndNotDisliked = sql`
     select work_id from user_books
     where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
@@ -27,12 +27,14 @@ export async function findLaterVolumes(
   for (const work of (await loadTraits(db, unreadOrDisliked.map(({ id }) => id))).values()) {
     for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
   }
-  return new Set(possibleFollowers.filter(work =>
-    work.authors.flatMap(author => worksByAuthor.get(author) ?? []).some(earlier => follows(work, earlier))))
+  return new Set(possibleLaterVolumes.filter(work => {
+    const unreadOfSameAuthors = work.authors.flatMap(author => worksByAuthor.get(author) ?? [])
+    return unreadOfSameAuthors.some(unread => isLaterVolumeThan(work, unread))
+  }))
 }
 
 /** Whether a work continues another: by its number in a curated series, or else by a shared hero and a later date. */
-function follows(work: WorkTraits, other: WorkTraits): boolean {
+function isLaterVolumeThan(work: WorkTraits, other: WorkTraits): boolean {
   if (work.volume && other.volume) {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }

@@ -60,13 +60,14 @@ export class Taste {
   }
 
   private learnFrom({ genres, authors, tags, status, rating, lessLike }: ReaderWork) {
-    const onShelf = Number(status !== null)
-    const liked = Number(rating !== null && rating >= 4)
-    const disliked = Number(rating !== null && rating <= 2)
-    const unwanted = Number(lessLike)
-    this.genres.add(genres, onShelf + 2 * (liked - disliked) - 3 * unwanted)
-    this.tags.add(tags, onShelf + 2 * (liked - disliked) - 3 * unwanted)
-    this.authors.add(authors, onShelf + 4 * (liked - disliked) - 4 * unwanted)
+    const isLiked = rating !== null && rating >= 4
+    const isDisliked = rating !== null && rating <= 2
+    const shelfWeight = status === null ? 0 : 1
+    const opinion = Number(isLiked) - Number(isDisliked)
+    const contentWeight = shelfWeight + 2 * opinion - (lessLike ? 3 : 0)
+    this.genres.add(genres, contentWeight)
+    this.tags.add(tags, contentWeight)
+    this.authors.add(authors, shelfWeight + 4 * opinion - (lessLike ? 4 : 0))
   }
 
   /** Two liked genres score higher than one. An additional genre without a weight lowers the score. */

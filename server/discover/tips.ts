@@ -8,18 +8,18 @@ import { loadFriendEntries, type Friends } from './friends'
 /** Builds the tip for a work. Null if the work has just been deleted. */
 export type TipBuilder = (workId: Id, reason: Reason | null) => DiscoverTip | null
 
-/** Loads the works of all tips on a page at once, with friends' entries except for `idsWithoutFriends`. */
+/** Loads the works of all tips on a page at once. Tips for `worksWithoutEntries` don't show what friends think. */
 export async function loadTipBuilder(
-  db: Db, reader: Id, friends: Friends, ids: readonly Id[], idsWithoutFriends: readonly Id[] = [],
+  db: Db, reader: Id, friends: Friends, worksWithFriendEntries: readonly Id[], worksWithoutEntries: readonly Id[] = [],
 ): Promise<TipBuilder> {
-  const allIds = [...new Set([...ids, ...idsWithoutFriends])]
+  const allWorkIds = [...new Set([...worksWithFriendEntries, ...worksWithoutEntries])]
   const records = await queryJsonList<Book>(db, sql`
     select ${withAvoidedTopics(bookRecord, reader)} as record from works ${viewerJoins(reader)}
-    where works.id = any(${sqlArray(allIds, 'uuid')})`)
-  const books = new Map(records.parse().map(book => [book.id, book]))
-  const friendEntries = await loadFriendEntries(db, reader, friends, ids)
+    where works.id = any(${sqlArray(allWorkIds, 'uuid')})`)
+  const booksById = new Map(records.parse().map(book => [book.id, book]))
+  const entriesByWork = await loadFriendEntries(db, reader, friends, worksWithFriendEntries)
   return (workId, reason) => {
-    const book = books.get(workId)
-    return book ? { book, reason, friends: friendEntries.get(workId) ?? [] } : null
+    const book = booksById.get(workId)
+    return book ? { book, reason, friends: entriesByWork.get(workId) ?? [] } : null
   }
 }

@@ -32,21 +32,21 @@ const caches = new WeakMap<Db, TraitsCache>()
 
 /** Loads the traits of works by id, from the cache if possible. Deleted works are left out. */
 export async function loadTraits(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
-  const time = now().getTime()
+  const nowMs = now().getTime()
   const cache: TraitsCache = caches.get(db) ?? new Map()
   caches.set(db, cache)
   const traits = new Map<Id, WorkTraits>()
-  const missing = ids.filter(id => {
+  for (const id of ids) {
     const cached = cache.get(id)
-    if (cached && cached.expiresAt > time) traits.set(id, cached.work)
-    return !traits.has(id)
-  })
-  if (!missing.length) return traits
+    if (cached && cached.expiresAt > nowMs) traits.set(id, cached.work)
+  }
+  const missingIds = ids.filter(id => !traits.has(id))
+  if (!missingIds.length) return traits
 
-  if (cache.size + missing.length > maxCachedWorks) cache.clear()
-  for (const work of await queryTraits(db, missing)) {
+  if (cache.size + missingIds.length > maxCachedWorks) cache.clear()
+  for (const work of await queryTraits(db, missingIds)) {
     traits.set(work.id, work)
-    cache.set(work.id, { work, expiresAt: time + cacheMs })
+    cache.set(work.id, { work, expiresAt: nowMs + cacheMs })
   }
   return traits
 }
@@ -58,7 +58,7 @@ interface StoredWork extends Omit<WorkTraits, 'authors' | 'seasons' | 'isBoxSetO
 }
 
 async function queryTraits(db: Db, ids: Id[]): Promise<WorkTraits[]> {
-  const stored = await queryJsonList<StoredWork>(db, sql`
+  const storedWorks = await queryJsonList<StoredWork>(db, sql`
     select ${jsonObject<StoredWork>({
       id: works.id,
       title: works.title,
@@ -71,7 +71,7 @@ async function queryTraits(db: Db, ids: Id[]): Promise<WorkTraits[]> {
       hasCover: sql`works.cover_file is not null`,
       text: sql`concat_ws(' ', works.title, array_to_string(works.tags, ' '), works.description)`,
     })} as record from works where works.id = any(${sqlArray(ids, 'uuid')})`)
-  return stored.parse().map(({ title, text, authors, ...work }) => ({
+  return storedWorks.parse().map(({ title, text, authors, ...work }) => ({
     ...work,
     ...findCuratedFacts(title, authors),
     authors: authors.map(({ id }) => id),

@@ -49,20 +49,23 @@ export interface EventStreams {
   endAll: () => void
 }
 
+/** Sends an event to its receivers, or ends the streams of a signed-out session. */
+function deliver(event: LiveEvent, stream: EventStream) {
+  if (event.kind === 'signedOut') {
+    if (event.sessions.includes(stream.sessionId)) stream.end()
+    return
+  }
+  const hasCausedEvent = event.kind === 'changed' && event.by === stream.sessionId
+  if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.send(event)
+}
+
 export async function openEventStreams(database: Database): Promise<EventStreams> {
   const streams = new Set<EventStream>()
   const endAll = () => streams.forEach(stream => stream.end())
 
-  function forward(payload: string) {
+  const forward = (payload: string) => {
     const event = JSON.parse(payload) as LiveEvent
-    for (const stream of streams) {
-      if (event.kind === 'signedOut') {
-        if (event.sessions.includes(stream.sessionId)) stream.end()
-        continue
-      }
-      const hasCausedEvent = event.kind === 'changed' && event.by === stream.sessionId
-      if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.send(event)
-    }
+    streams.forEach(stream => deliver(event, stream))
   }
 
   // If events may have been missed, end all streams. The clients then reconnect and refetch.
