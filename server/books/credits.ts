@@ -30,9 +30,9 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
   const newAuthors: (typeof authors.$inferInsert)[] = []
   for (const { name, key } of unknownCredits) {
     const normalizedName = normalizeName(key)
-    const knownId = idsByNormalizedName.get(normalizedName)
-    const id = knownId ?? randomUUID()
-    if (!knownId) newAuthors.push({ id, name, key })
+    const similarAuthorId = idsByNormalizedName.get(normalizedName)
+    const id = similarAuthorId ?? randomUUID()
+    if (!similarAuthorId) newAuthors.push({ id, name, key })
     idsByNormalizedName.set(normalizedName, id)
     idsByKey.set(key, id)
   }

@@ -19,38 +19,43 @@ type BookDetailRow = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[
 
 /** Returns a work with the reviews, moods and warnings that this reader may see. */
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
-  const { book, latestReviews: latest, ...details } = requireFound(await firstRow<BookDetailRow>(db, sql`
-    with reviewed as materialized (
-      select reviews.*, user_books.rating, user_books.user_id, users.display_name,
-        ${seesReview(reader)} and ${hasRatingOrText} as is_shown,
-        ${isReviewCounted} as is_counted
-      from reviews join user_books on user_books.id = reviews.user_book_id
-        join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
-      where user_books.work_id = ${workId}
-    ), warned as (
-      select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
-      where is_counted and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
-      group by topic order by count(*) desc, array_position(${sqlArray(warningTopics, 'text')}, topic)
-    )
+  const reviewed = sql`
+    select reviews.*, user_books.rating, user_books.user_id, users.display_name,
+      ${seesReview(reader)} and ${hasRatingOrText} as is_shown, ${isReviewCounted} as is_counted
+    from reviews join user_books on user_books.id = reviews.user_book_id
+      join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
+    where user_books.work_id = ${workId}`
+  const { book, latestReviews, ...details } = requireFound(await firstRow<BookDetailRow>(db, sql`
+    with reviewed as materialized (${reviewed}), warned as (${warnedTopics(reader)})
     select ${withAvoidedTopics(bookRecord, reader)} as book, works.description as description,
       (select ${userBookRecord()} from user_books where user_books.id = mine.id) as "myBook",
-      array(select mood from reviewed cross join unnest(moods) as mood where is_counted
-        group by mood order by count(*) desc, array_position(${sqlArray(moods, 'text')}, mood)) as moods,
-      (select pace from reviewed where is_counted and pace is not null
-        group by pace order by count(*) desc, array_position(${sqlArray(paces, 'text')}, pace) limit 1) as pace,
+      array(${moodsByFrequency}) as moods, (${mostCommonPace}) as pace,
       array(select topic from warned) as "commonWarnings",
       (select count(*)::int from warned) as "warningsCount",
       (select count(*)::int from reviewed where is_shown) as "reviewsCount",
-      coalesce((select json_agg(record) from (
-        select ${jsonObject<Omit<LatestReview, 'initial'>>({
-          displayName: sql`display_name`,
-          rating: sql`rating`,
-          text: sql`text`,
-          spoiler: sql`spoiler`,
-        })} as record
-        from reviewed where is_shown order by created_at desc, user_book_id limit ${maxLatestReviews}
-      ) latest), '[]') as "latestReviews"
+      coalesce((select json_agg(record) from (${latestReviewRecords}) latest), '[]') as "latestReviews"
     from works ${viewerJoins(reader)} where works.id = ${workId}`))
-  const withInitials = latest.map(review => ({ ...review, initial: initialOf(review.displayName) }))
+  const withInitials = latestReviews.map(review => ({ ...review, initial: initialOf(review.displayName) }))
   return { ...book, ...details, latestReviews: withInitials }
 }
+
+// These subqueries use `reviewed` from the query above. Equally common values keep their usual order.
+
+const warnedTopics = (reader: Id) => sql`
+  select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
+  where is_counted and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
+  group by topic order by count(*) desc, array_position(${sqlArray(warningTopics, 'text')}, topic)`
+
+const moodsByFrequency = sql`
+  select mood from reviewed cross join unnest(moods) as mood where is_counted
+  group by mood order by count(*) desc, array_position(${sqlArray(moods, 'text')}, mood)`
+
+const mostCommonPace = sql`
+  select pace from reviewed where is_counted and pace is not null
+  group by pace order by count(*) desc, array_position(${sqlArray(paces, 'text')}, pace) limit 1`
+
+const latestReviewRecords = sql`
+  select ${jsonObject<Omit<LatestReview, 'initial'>>({
+    displayName: sql`display_name`, rating: sql`rating`, text: sql`text`, spoiler: sql`spoiler`,
+  })} as record
+  from reviewed where is_shown order by created_at desc, user_book_id limit ${maxLatestReviews}`

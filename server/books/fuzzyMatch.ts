@@ -2,12 +2,13 @@ import { numberSpellings } from './spellingVariants'
 
 // Recognises misspelled titles and names. All texts must be normalized by `search_key`.
 
-/** One letter in this many may be wrong. With one in four a work is found; with one in three it is only suggested. */
-export type Tolerance = 4 | 3
+/** One letter in this many may be wrong. Strict matches are search results; lenient ones only suggest a correction. */
+const lettersPerError = { strict: 4, lenient: 3 }
+export type Tolerance = keyof typeof lettersPerError
 
 function maxWrongLetters(word: string, tolerance: Tolerance): number {
-  const mustBeExact = tolerance === 4 && word.length <= 4
-  return mustBeExact ? 0 : Math.floor(word.length / tolerance)
+  const mustBeExact = tolerance === 'strict' && word.length <= 4
+  return mustBeExact ? 0 : Math.floor(word.length / lettersPerError[tolerance])
 }
 
 export interface FuzzyMatch {
@@ -22,15 +23,7 @@ export function fuzzyMatch(text: string, searchText: string, tolerance: Toleranc
   const corrections = new Map<string, string>()
   let wrongLetters = 0
   for (const word of text.split(' ')) {
-    const maxDistance = maxWrongLetters(word, tolerance)
-    const spellings = numberSpellings(word)
-    const isKnown = knownWords.some(([joined]) => spellings.includes(joined))
-    const [bestMatch] = knownWords
-      .filter(([joined]) => joined[0] === word[0] && Math.abs(joined.length - word.length) <= maxDistance)
-      .map(([joined, spaced]) => ({ correction: spaced, distance: editDistance(word, joined) }))
-      .concat(isKnown ? { correction: word, distance: 0 } : [])
-      .filter(({ distance }) => distance <= maxDistance)
-      .sort((a, b) => a.distance - b.distance)
+    const bestMatch = findSimilarWord(word, knownWords, maxWrongLetters(word, tolerance))
     if (!bestMatch) return null
     corrections.set(word, bestMatch.correction)
     wrongLetters += bestMatch.distance
@@ -38,16 +31,32 @@ export function fuzzyMatch(text: string, searchText: string, tolerance: Toleranc
   return { corrections, wrongLetters }
 }
 
+function findSimilarWord(word: string, knownWords: KnownWord[], maxDistance: number) {
+  const sameWord = knownWords.find(({ joined }) => joined === word)
+  if (sameWord) return { correction: sameWord.spaced, distance: 0 }
+  const spellings = numberSpellings(word)
+  const isKnownNumber = knownWords.some(({ joined }) => spellings.includes(joined))
+  if (isKnownNumber) return { correction: word, distance: 0 }
+  const [closest] = knownWords
+    .filter(({ joined }) => joined[0] === word[0] && Math.abs(joined.length - word.length) <= maxDistance)
+    .map(({ joined, spaced }) => ({ correction: spaced, distance: editDistance(word, joined) }))
+    .filter(({ distance }) => distance <= maxDistance)
+    .sort((a, b) => a.distance - b.distance)
+  return closest
+}
+
+/** One or more neighbouring words of a title or name, without and with spaces. */
+interface KnownWord { joined: string, spaced: string }
+
 /** The highest number of words that readers write as one: hungergames, jrrtolkien */
 const maxJoinedWords = 4
 
-/** Returns each word and each group of neighbouring words of a phrase, without and with spaces. */
-function joinNeighbours(words: string[]): [joined: string, spaced: string][] {
+function joinNeighbours(words: string[]): KnownWord[] {
   return words.flatMap((_, start) => {
     const maxCount = Math.min(maxJoinedWords, words.length - start)
-    return Array.from({ length: maxCount }, (_, index): [string, string] => {
+    return Array.from({ length: maxCount }, (_, index) => {
       const neighbours = words.slice(start, start + index + 1)
-      return [neighbours.join(''), neighbours.join(' ')]
+      return { joined: neighbours.join(''), spaced: neighbours.join(' ') }
     })
   })
 }

@@ -18,7 +18,7 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       authors: [{ name: book.author }],
       firstPublished: book.year ?? undefined,
       pages: book.pages ?? undefined,
-      editions: [{ isbn: book.isbn, typed: true, pages: book.pages ?? undefined }],
+      editions: [{ isbn: book.isbn, isUnverified: true, pages: book.pages ?? undefined }],
     }])
     const { id, title, status, format, localDate } = book
     if (photo) await saveCoverPhoto(tx, reader, workId, photo)

@@ -3,6 +3,7 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, queryJsonList, JsonText, sqlArray, rows, type Db } from '../db'
+import { requireFound } from '../http/errors'
 import { bookRecordWithTitle, readerCount, viewerJoins, titleForViewer, titleJoins, type Viewer } from '../records/bookRecords'
 import { fuzzyMatch, type Tolerance } from './fuzzyMatch'
 import { languageOfIsbn, searchResultTitle } from './shownTitle'
@@ -27,52 +28,69 @@ export const noMatches: CatalogueMatches = { ids: [], areExact: false, suggestio
 export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<CatalogueMatches> {
   if (isValidIsbn(query.q)) return findByIsbn(db, query.q)
 
-  type Keys = Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>
-  // The database normalizes the text in the same way as the titles.
-  const keys = await firstRow<Keys>(db, sql`
-    select search_key(${query.q}) as key, search_key(${withoutLeadingFillers(query.q)}) as name,
-      search_key(${withoutFillers(query.q)}) as bare, search_key(${withoutElided(withoutFillers(query.q))}) as barest,
-      search_key(without_subtitle(${query.q})) as short`)
-  if (!keys?.key) return noMatches
-  const { key, name: possibleSeries, bare: withoutFillerWords, barest: withoutElisions, short: withoutSubtitle } = keys
+  const keys = await loadSearchKeys(db, query.q)
+  if (!keys.key) return noMatches
+  const { key, possibleSeries, withoutFillerWords } = keys
   const series = await findSeriesName(db, key, possibleSeries)
-  const words = [...new Set(key.split(' '))].map(word => [word])
+  const uniqueWords = [...new Set(key.split(' '))].map(word => [word])
   const exactIds = series
-    ? await findByCondition(db, reader, [key, series], query, hasWholeWords(series))
-    : await findByCondition(db, reader, [key], query, hasWords(words))
+    ? await findBestMatches(db, reader, query, hasWholeWords(series), [key, series])
+    : await findBestMatches(db, reader, query, hasWords(uniqueWords), [key])
   if (exactIds.length) return { ids: exactIds, areExact: true, suggestion: null, series }
 
   const volumes = await findVolumes(db, reader, key, possibleSeries, query)
   if (volumes) return volumes
+  const variantIds = await findSpellingVariants(db, reader, query, keys)
+  return variantIds.length ? { ...noMatches, ids: variantIds } : findSimilarWords(db, key, withoutFillerWords, query)
+}
 
+type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
+
+/** Lets the database normalize a searched text in the same way as the titles, with and without some of its words. */
+async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
+  const withoutFillerWords = withoutFillers(text)
+  const { key, name, bare, barest, short } = requireFound(
+    await firstRow<Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>>(db, sql`
+      select search_key(${text}) as key, search_key(${withoutLeadingFillers(text)}) as name,
+        search_key(${withoutFillerWords}) as bare, search_key(${withoutElided(withoutFillerWords)}) as barest,
+        search_key(without_subtitle(${text})) as short`))
+  return { key, possibleSeries: name, withoutFillerWords: bare, withoutElisions: barest, withoutSubtitle: short }
+}
+
+/** Finds works whose titles are written in another way, such as without an article or with a number in digits. */
+function findSpellingVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys): Promise<Id[]> {
+  const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titles = [withoutArticle(key), ...withoutSubtitle ? [withoutSubtitle] : []]
   const conditions = [
     ...titles.map(title => searchTextHas(`| ${title} |`)),
     ...spellingVariants(key, withoutFillerWords).map(hasWords),
     ...withoutElisions === withoutFillerWords ? [] : [hasWholeWords(withoutElisions)],
   ]
-  const variantIds = await findByCondition(
-    db, reader, [...new Set([withoutFillerWords, withoutElisions])], query, sql`(${sql.join(conditions, sql` or `)})`)
-  return variantIds.length ? { ...noMatches, ids: variantIds } : findSimilarWords(db, key, withoutFillerWords, query)
+  const hasAnyVariant = sql`(${sql.join(conditions, sql` or `)})`
+  return findBestMatches(db, reader, query, hasAnyVariant, [...new Set([withoutFillerWords, withoutElisions])])
 }
 
 const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 
 /** Whether a work has all words, each given as a list of spellings. Words may be incomplete, but numbers may not. */
 function hasWords(words: string[][]): SQL {
-  const conditions = words.map(forms => {
-    const isNumber = forms.length > 1
-    const patterns = forms.map(form => isNumber ? ` ${form} ` : ` ${form}`)
+  const conditions = words.map(spellings => {
+    const isNumber = spellings.length > 1
+    const patterns = spellings.map(spelling => isNumber ? ` ${spelling} ` : ` ${spelling}`)
     return sql`(${sql.join(patterns.map(searchTextHas), sql` or `)})`
   })
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
+const maxShortWordLength = 4
+
 /** Whether a work has all words. Only long ones may be incomplete, since short ones would match too many works. */
 function hasWholeWords(text: string): SQL {
-  const conditions = text.split(' ').map(word => word.length > 4
-    ? searchTextHas(` ${word}`)
-    : sql`(${searchTextHas(` ${word} `)} or search_text like ${`% ${word}`})`)
+  const conditions = text.split(' ').map(word => {
+    const mayBeIncomplete = word.length > maxShortWordLength
+    if (mayBeIncomplete) return searchTextHas(` ${word}`)
+    return sql`(${searchTextHas(` ${word} `)} or search_text like ${`% ${word}`})`
+  })
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
@@ -100,7 +118,7 @@ async function findVolumes(
   if (!seriesKey) return null
   const seriesName = await findSeriesName(db, seriesKey, seriesIn(possibleSeries) ?? seriesKey)
   const series = seriesName ?? seriesKey
-  const ids = await findByCondition(db, reader, [series], query, searchTextHas(` ${series}`))
+  const ids = await findBestMatches(db, reader, query, searchTextHas(` ${series}`), [series])
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
 }
@@ -122,26 +140,25 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
 const maxCandidates = 200
 
 /** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */
-async function findByCondition(
-  db: Db, reader: Viewer, keys: string[], query: SearchQuery, condition: SQL,
+async function findBestMatches(
+  db: Db, reader: Viewer, query: SearchQuery, condition: SQL, rankingKeys: string[],
 ): Promise<Id[]> {
+  const candidates = sql`
+    select id, ${roughRank(rankingKeys)} as rough_rank from works where ${condition} ${filters(query)}
+    order by rough_rank, length(title_key) limit ${maxCandidates}`
   // `offset 0` makes PostgreSQL compute each title once, instead of again wherever it is used.
+  const withShownTitle = sql`
+    select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
+      works.title as main_title, ${titleForViewer} as title
+    from candidates join works using (id) ${titleJoins(reader)}
+    offset 0`
+  const withShownKey = sql`
+    select *, case title when main_title then title_key else search_key(title) end as shown_key
+    from (${withShownTitle}) titled
+    offset 0`
   const works = await rows<{ id: Id }>(db, sql`
-    with candidates as materialized (
-      select id, ${roughRank(keys)} as rough_rank from works where ${condition} ${filters(query)}
-      order by rough_rank, length(title_key) limit ${maxCandidates}
-    )
-    select id from (
-      select *, ${exactRank(keys)} as rank from (
-        select *, case title when main_title then title_key else search_key(title) end as shown_key from (
-          select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
-            works.title as main_title, ${titleForViewer} as title
-          from candidates join works using (id) ${titleJoins(reader)}
-          offset 0
-        ) titled
-        offset 0
-      ) keyed
-    ) ranked
+    with candidates as materialized (${candidates})
+    select id from (select *, ${exactRank(rankingKeys)} as rank from (${withShownKey}) keyed) ranked
     order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
     limit ${query.limit}`)
   return works.map(work => work.id)
@@ -205,10 +222,10 @@ interface Candidate { id: Id, searchText: string }
 async function findSimilarWords(
   db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
 ): Promise<CatalogueMatches> {
+  const mayHaveSimilarWords = sql.join(keyWithoutFillers.split(' ').map(mayHaveSimilarWord), sql` and `)
   const candidates = await rows<Candidate>(db, sql`
     with candidates as materialized (
-      select id, search_text, first_published from works
-      where ${sql.join(keyWithoutFillers.split(' ').map(mayHaveSimilarWord), sql` and `)} ${filters(query)}
+      select id, search_text, first_published from works where ${mayHaveSimilarWords} ${filters(query)}
       order by word_similarity(${keyWithoutFillers}, search_text) desc limit ${maxCandidates}
     )
     select id, search_text as "searchText" from candidates
@@ -219,11 +236,12 @@ async function findSimilarWords(
       return match ? [{ id, ...match }] : []
     })
     .sort((a, b) => a.wrongLetters - b.wrongLetters)
-  const ids = findMatches(4).slice(0, query.limit).map(work => work.id)
+  const ids = findMatches('strict').slice(0, query.limit).map(work => work.id)
   if (ids.length) return { ...noMatches, ids }
-  const [bestMatch] = findMatches(3)
+  const [bestMatch] = findMatches('lenient')
   if (!bestMatch) return noMatches
-  return { ...noMatches, suggestion: key.split(' ').map(word => bestMatch.corrections.get(word) ?? word).join(' ') }
+  const correctedWords = key.split(' ').map(word => bestMatch.corrections.get(word) ?? word)
+  return { ...noMatches, suggestion: correctedWords.join(' ') }
 }
 
 /**
@@ -231,12 +249,14 @@ async function findSimilarWords(
  * beginning or the end of a word intact. Initials such as `jrr` are stored as `j r r`.
  */
 function mayHaveSimilarWord(word: string): SQL {
-  const forms = numberSpellings(word)
-  if (forms.length > 1) return hasWords([forms])
+  const spellings = numberSpellings(word)
+  const isNumber = spellings.length > 1
+  if (isNumber) return hasWords([spellings])
   const middle = Math.floor(word.length / 2)
   // The second pattern skips a letter, since two swapped letters may lie on both sides of the middle.
-  const patterns = word.length > 4
-    ? [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`] : [`% ${[...word].join(' ')} %`]
+  const wordHalves = [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`]
+  const initials = `% ${[...word].join(' ')} %`
+  const patterns = word.length > maxShortWordLength ? wordHalves : [initials]
   const matchesPattern = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
   return sql`(${word} <% search_text or ${matchesPattern})`
 }

@@ -18,7 +18,8 @@ export async function compareWithCatalogue(
 async function describeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
   const input = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
-    isbns: editions.flatMap(({ isbn = '', typed }) => !typed && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
+    isbns: editions.flatMap(({ isbn = '', isUnverified }) =>
+      !isUnverified && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
   const books = await rows<BookDescription>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
@@ -53,8 +54,21 @@ async function findSimilarWorks(
   const wantedBooks = books.map(({ title, year, authors }) => ({
     title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
   }))
+  const wantedByName = sql`
+    select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
+      array_agg(distinct series) filter (where series is not null) as series
+    from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, names text[])
+      cross join unnest(names) as name
+    group by name`
   // The query compares titles only within an author's works, which is much faster. An import may have thousands of
   // books by one author, so they are grouped by name: the author's works are then read once, and not for every book.
+  const withSimilarTitle = sql`
+    select works.id from (${wantedByName}) wanted
+      join authors on regexp_replace(key, '^.* ', '') = wanted.name
+      join work_authors on author_id = authors.id join works on works.id = work_id
+    where ${workTitles} && wanted.titles or ${isVolume} ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``}`
+  const withSameIsbn = sql`select work_id from editions where isbn13 = any(${isbns}) and not typed`
+  const withSameOutsideKey = sql`select id from works where outside_key = any(${outsideKeys})`
   const works = await rows<CatalogueWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${workTitles} as titles,
       array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
@@ -62,20 +76,7 @@ async function findSimilarWorks(
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,
       array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns}) and not typed) as isbns
-    from works where id in (
-      select work_id from editions where isbn13 = any(${isbns}) and not typed
-      union select id from works where outside_key = any(${outsideKeys})
-      union select works.id
-        from (
-          select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
-            array_agg(distinct series) filter (where series is not null) as series
-          from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, names text[])
-            cross join unnest(names) as name
-          group by name
-        ) wanted
-          join authors on regexp_replace(key, '^.* ', '') = wanted.name
-          join work_authors on author_id = authors.id join works on works.id = work_id
-        where ${workTitles} && wanted.titles or ${isVolume} ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``})
+    from works where id in (${withSameIsbn} union ${withSameOutsideKey} union ${withSimilarTitle})
     order by created_at, id`)
   return works.map(work => ({
     ...work,

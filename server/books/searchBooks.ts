@@ -2,7 +2,7 @@ import { isValidIsbn } from '@contract/isbn'
 import type { Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { loadLocale } from '../account/locale'
-import type { JsonText } from '../db'
+import type { Db, JsonText } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { refundCalls } from '../http/limits'
@@ -60,24 +60,33 @@ async function searchOutsideToo(
 ) {
   const { db } = context
   const startedAt = performance.now()
-  const ignoresOutage = failedSearches.get(reader.sessionId) === query.q
+  const isRetry = failedSearches.get(reader.sessionId) === query.q
   try {
-    const { ids, covers } = await searchOutside(
-      { ...context, isAwaited: true, ignoresOutage },
+    const { ids: outsideIds, covers } = await searchOutside(
+      { ...context, isAwaited: true, ignoresOutage: isRetry },
       toCatalogueQuery(query.q), query.limit, await loadLocale(db, reader.id))
     // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-    if (ignoresOutage) failedSearches.delete(reader.sessionId)
+    if (isRetry) failedSearches.delete(reader.sessionId)
     else failedSearches.clear()
-    await fetchCovers(context, covers, timeoutMs - (performance.now() - startedAt))
-    // The results may have moved an ISBN from the work for which a reader had entered it to the right one.
-    const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
-    const allIds = [...new Set([...ownIds, ...await filterWorks(db, ids, query)])].slice(0, query.limit)
-    const { suggestion } = allIds.length ? noMatches : await findWorks(db, reader.id, query)
-    return await searchResponse(db, reader.id, query.q, { ...ownMatches, ids: allIds, suggestion }, false)
+    const remainingMs = timeoutMs - (performance.now() - startedAt)
+    await fetchCovers(context, covers, remainingMs)
+    const matches = await combineMatches(db, reader, query, ownMatches, outsideIds)
+    return await searchResponse(db, reader.id, query.q, matches, false)
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
     failedSearches.set(reader.sessionId, query.q)
     if (ownMatches.ids.length) return searchResponse(db, reader.id, query.q, ownMatches, false)
     throw new ApiError('provider_unavailable')
   }
+}
+
+async function combineMatches(
+  db: Db, reader: Reader, query: SearchQuery, ownMatches: CatalogueMatches, outsideIds: Id[],
+): Promise<CatalogueMatches> {
+  // The outside results may have moved an ISBN from the work for which a reader had entered it to the right one.
+  const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
+  const matchingOutsideIds = await filterWorks(db, outsideIds, query)
+  const ids = [...new Set([...ownIds, ...matchingOutsideIds])].slice(0, query.limit)
+  const { suggestion } = ids.length ? noMatches : await findWorks(db, reader.id, query)
+  return { ...ownMatches, ids, suggestion }
 }

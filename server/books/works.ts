@@ -20,7 +20,7 @@ export interface EditionFacts {
   /** The ISBN in any form. Editions with an invalid one are ignored. */
   isbn?: string
   /** Whether the ISBN comes only from a reader or an import. It may be wrong, so it doesn't identify the work. */
-  typed?: boolean
+  isUnverified?: boolean
   publisher?: string
   language?: string
   year?: number
@@ -75,19 +75,19 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
-  const { books, works } = await compareWithCatalogue(tx, facts)
+  const { books, works: catalogue } = await compareWithCatalogue(tx, facts)
   const newWorks: IdentifiedWork[] = []
   const knownWorks: IdentifiedWork[] = []
   const ids = books.map((book, index) => {
     const work = facts[index]!
-    const knownId = work.id ?? (works.find(book) ?? works.findLoosely(book))?.id
+    const knownId = work.id ?? (catalogue.find(book) ?? catalogue.findLoosely(book))?.id
     if (knownId) {
       knownWorks.push({ ...work, id: knownId })
       return knownId
     }
     const id = randomUUID()
     newWorks.push({ ...work, id })
-    works.add({ ...book, id, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
+    catalogue.add({ ...book, id, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
     return id
   })
   await insertWorks(tx, newWorks)
@@ -139,12 +139,13 @@ async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
 async function completeWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
   const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...extendableColumns(work) })))
+  const otherTitles = sql`
+    select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)
+    except select value from jsonb_each_text(facts.titles || works.titles) except select works.title`
   await tx.execute(sql`
     update works set
       titles = facts.titles || works.titles,
-      other_titles = array(
-        select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)
-        except select value from jsonb_each_text(facts.titles || works.titles) except select works.title),
+      other_titles = array(${otherTitles}),
       first_published = coalesce(works.first_published, facts.first_published),
       pages = coalesce(works.pages, facts.pages),
       description = coalesce(works.description, facts.description),
@@ -163,15 +164,16 @@ async function completeWorks(tx: Db, works: IdentifiedWork[]) {
 export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const validEditions = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
     if (edition.isbn === undefined || !isValidIsbn(edition.isbn)) return []
-    const isbns = isbnForms(edition.isbn)
-    return [{ typed: false, ...edition, ...isbns, work_id: workId, outside_key: edition.outsideKey ?? null }]
+    const { isUnverified: typed = false, outsideKey = null, publisher, language, year, pages } = edition
+    const { isbn13, isbn10 } = isbnForms(edition.isbn)
+    return [{ work_id: workId, isbn13, isbn10, typed, publisher, language, year, pages, outside_key: outsideKey }]
   }))
   if (!validEditions.length) return
   const facts = sql`json_to_recordset(${JSON.stringify(validEditions)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
     typed bool, publisher text, language text, year int, pages int, outside_key text)`
+  const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
   await tx.execute(sql`
-    delete from editions using ${facts}
-    where editions.isbn13 = facts.isbn13 and editions.work_id <> facts.work_id and editions.typed and not facts.typed`)
+    delete from editions using ${facts} where editions.isbn13 = facts.isbn13 and ${isUnverifiedElsewhere}`)
   await tx.execute(sql`
     insert into editions (work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key)
     select distinct on (isbn13) work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key from ${facts}

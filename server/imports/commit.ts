@@ -180,9 +180,9 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
     returning place, "row", work_id as "workId"`)
   await renewCommitLock(tx, jobId)
   newRows.sort((a, b) => a.place - b.place)
-  // Searches find the copies by their ISBNs. `typed` ones never identify other readers' books, since they may be wrong.
+  // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
-    ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
+    ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
   const { added, updated } = await addToLibrary(tx, reader, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)

@@ -65,32 +65,44 @@ export async function fetchFromCatalogue<T>(
     await waitForRequestSlot(context, signal, isRetry).catch(() => { throw new CatalogueUnavailable() })
     if (isShuttingDown()) throw new CatalogueUnavailable()
     const startedAt = performance.now()
-    const timeout = startTimeout(signal)
     try {
-      const response = await fetch(address, {
-        headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
-        signal: timeout.signal,
-      })
-      if (response.status === tooManyRequests) {
-        await response.body?.cancel()
-        await pauseRequests(db, retryAfterMs(response))
-        firstRefusedAt ??= now()
-        if (firstRefusedAt > ago(maxRefusalMs)) continue
+      const response = await sendRequest(config, address, signal)
+      if (response.kind === 'success') return schema.parse(response.json)
+      if (response.kind === 'rejected') return null
+      await pauseRequests(db, response.retryAfterMs)
+      firstRefusedAt ??= now()
+      const mustGiveUp = firstRefusedAt <= ago(maxRefusalMs)
+      if (mustGiveUp) {
         rejectWaitingRequests()
         throw new CatalogueUnavailable()
       }
-      // The record doesn't exist, or the request is invalid. That is no outage.
-      if (response.status >= 400 && response.status < 500) return null
-      if (!response.ok) throw new Error(`Status ${response.status}`)
-      return schema.parse(await response.json())
     } catch {
       // If the request spent most of its time in the queue, a timeout doesn't mean an outage.
       const hadTime = !signal.aborted || performance.now() - startedAt > readerTimeoutMs / 2
       if (isAwaited && hadTime) await recordOutage(db)
       throw new CatalogueUnavailable()
-    } finally {
-      timeout.clear()
     }
+  }
+}
+
+/** A request is rejected if it is invalid or the record doesn't exist. That is no outage. */
+type CatalogueResponse
+  = { kind: 'success', json: unknown } | { kind: 'rejected' } | { kind: 'rateLimited', retryAfterMs: number }
+
+async function sendRequest(config: Config, address: string, signal: AbortSignal): Promise<CatalogueResponse> {
+  const timeout = startTimeout(signal)
+  try {
+    const headers = { Accept: 'application/json', 'User-Agent': userAgent(config) }
+    const response = await fetch(address, { headers, signal: timeout.signal })
+    if (response.status === tooManyRequests) {
+      await response.body?.cancel()
+      return { kind: 'rateLimited', retryAfterMs: retryAfterMs(response) }
+    }
+    if (response.status >= 400 && response.status < 500) return { kind: 'rejected' }
+    if (!response.ok) throw new Error(`Status ${response.status}`)
+    return { kind: 'success', json: await response.json() }
+  } finally {
+    timeout.clear()
   }
 }
 

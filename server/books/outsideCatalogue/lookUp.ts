@@ -97,13 +97,13 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
     const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
       runInBackground(() => retryLaterIfUnavailable(db, workId, lookUp))
     lookUpInBackground(() => addCover(context, workId, searchResult))
-    const addingEditions = addEditionsWithCovers(context, work, outsideKey)
+    const editionsLookup = addEditionsWithCovers(context, work, outsideKey)
     // The rest loads in the background, even if covers are unavailable.
     lookUpInBackground(async () => {
       await addDescription(context, workId, outsideKey)
       await addAuthorDates(context, workId)
     })
-    await addingEditions
+    await editionsLookup
   })
 }
 
@@ -154,21 +154,29 @@ const maxCovers = 12
 async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork, outsideKey: string) {
   const response = await fetchFromCatalogue(
     context, `${outsideKey}/editions.json`, editionsResponse, { limit: `${maxEditions}` })
-  const foundEditions = response?.entries.map(factsOfEdition) ?? []
-  if (!foundEditions.length) return
-  const pages = median(foundEditions.flatMap(edition => edition.pages ?? []))
+  const outsideEditions = response?.entries.map(factsOfEdition) ?? []
+  if (!outsideEditions.length) return
+  const pages = median(outsideEditions.flatMap(edition => edition.pages ?? []))
+  const titles = titlesOf(outsideEditions)
   await context.db.transaction(tx => addWorks(tx, [
-    { id: work.id, title: work.title, titles: titlesOf(foundEditions), authors: [], editions: foundEditions, pages },
+    { id: work.id, title: work.title, titles, authors: [], editions: outsideEditions, pages },
   ]))
+  await addEditionCovers(context, work.id, outsideEditions)
+}
 
-  const coversByKey = new Map(foundEditions.flatMap(({ cover, outsideKey: key }) =>
+async function addEditionCovers(
+  context: CatalogueContext, workId: Id, outsideEditions: ReturnType<typeof factsOfEdition>[],
+) {
+  const coversByKey = new Map(outsideEditions.flatMap(({ cover, outsideKey: key }) =>
     cover && key ? [[key, cover] as const] : []))
   const editionsWithoutCover = await rows<{ id: Id, key: string }>(context.db, sql`
     select id, outside_key as key from editions
-    where work_id = ${work.id} and cover_id is null and outside_key = any(${sqlArray([...coversByKey.keys()], 'text')})
+    where work_id = ${workId} and cover_id is null and outside_key = any(${sqlArray([...coversByKey.keys()], 'text')})
     limit ${maxCovers}`)
-  await Promise.all(editionsWithoutCover.map(({ id, key }) => retryLaterIfUnavailable(context.db, work.id, () =>
-    queueDownload(() => fetchAndStoreCover(context, editions, id, coversByKey.get(key) ?? 0)))))
+  await Promise.all(editionsWithoutCover.map(({ id, key }) => {
+    const fetchCover = () => fetchAndStoreCover(context, editions, id, coversByKey.get(key) ?? 0)
+    return retryLaterIfUnavailable(context.db, workId, () => queueDownload(fetchCover))
+  }))
 }
 
 function median(values: number[]): number | undefined {

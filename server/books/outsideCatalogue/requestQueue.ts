@@ -25,14 +25,19 @@ export function waitForRequestSlot(
 ): Promise<void> {
   const queue = isAwaited || hasPriority ? priorityQueue : backgroundQueue
   return new Promise((resolve, reject) => {
-    const leaveQueue = (settle: () => void) => () => {
+    const leaveQueue = () => {
       signal.removeEventListener('abort', request.reject)
       if (queue.includes(request)) queue.splice(queue.indexOf(request), 1)
-      settle()
     }
     const request: WaitingRequest = {
-      start: leaveQueue(resolve),
-      reject: leaveQueue(() => reject(new Error('The request had to wait for too long.'))),
+      start: () => {
+        leaveQueue()
+        resolve()
+      },
+      reject: () => {
+        leaveQueue()
+        reject(new Error('The request had to wait for too long.'))
+      },
     }
     if (isRetry) queue.unshift(request)
     else queue.push(request)
