@@ -156,7 +156,7 @@ it('compares a book only with works of the same author and year whose titles con
   }
   await addWork(server.db, 'Harbour: Another Year', { firstPublished: 2002 })
   const facts = { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2001 }
-  const { books: [book], works } = await compareWithCatalogue(server.db, [facts], { longerOrShorter: true })
+  const { books: [book], works } = await compareWithCatalogue(server.db, [facts], { allowPartialTitles: true })
   expect(book && works.findBySameAuthorAndYear(book).map(work => work.writtenTitle).sort())
     .toEqual(['Harbour: A Tale', 'Tales (Quiet Harbour)'])
 })

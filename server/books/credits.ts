@@ -16,19 +16,30 @@ export async function creditAuthors(tx: Db, works: { workId: Id, names: string[]
 
 /** Returns the author's id for each name. Adds unknown authors, but not "J.K. Rowling" if "Rowling, JK" is known. */
 async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id>> {
-  const credits = await rows<{ name: string, key: string }>(tx, sql`
+  const credits = await rows<Credit>(tx, sql`
     select name, author_key(name) as key from unnest(${sqlArray([...new Set(names)], 'text')}) as name
     where author_key(name) <> ''`)
   const keys = sqlArray(credits.map(({ key }) => key), 'text')
   const knownAuthors = await rows<KnownAuthor>(tx, sql`
     select author_id as id, key from author_spellings where key = any(${keys})
     union all select id, key from authors where key = any(${keys})`)
-  const idsByKey = new Map(knownAuthors.map(({ id, key }) => [key, id]))
+  const knownIds = new Map(knownAuthors.map(({ id, key }) => [key, id]))
+  const addedIds = await addUnknownAuthors(tx, credits.filter(({ key }) => !knownIds.has(key)))
+  return new Map(credits.flatMap(({ name, key }) => {
+    const id = knownIds.get(key) ?? addedIds.get(key)
+    return id ? [[name, id]] : []
+  }))
+}
 
-  const unknownCredits = credits.filter(({ key }) => !idsByKey.has(key))
-  const idsByNormalizedName = await findSimilarAuthors(tx, unknownCredits.map(({ key }) => key))
+interface Credit { name: string, key: string }
+interface KnownAuthor { id: Id, key: string }
+
+/** Returns the ids of the authors by key. Those whose names are only spelled in another way aren't added again. */
+async function addUnknownAuthors(tx: Db, credits: Credit[]): Promise<Map<string, Id>> {
+  const idsByKey = new Map<string, Id>()
+  const idsByNormalizedName = await findSimilarAuthors(tx, credits.map(({ key }) => key))
   const newAuthors: (typeof authors.$inferInsert)[] = []
-  for (const { name, key } of unknownCredits) {
+  for (const { name, key } of credits) {
     const normalizedName = normalizeName(key)
     const similarAuthorId = idsByNormalizedName.get(normalizedName)
     const id = similarAuthorId ?? randomUUID()
@@ -37,10 +48,8 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
     idsByKey.set(key, id)
   }
   await insertMany(tx, authors, newAuthors)
-  return new Map(credits.flatMap(({ name, key }) => idsByKey.has(key) ? [[name, idsByKey.get(key)!]] : []))
+  return idsByKey
 }
-
-interface KnownAuthor { id: Id, key: string }
 
 /** Loads the authors who may have the same surname. Returns their ids by normalized name. */
 async function findSimilarAuthors(tx: Db, keys: string[]): Promise<Map<string, Id>> {

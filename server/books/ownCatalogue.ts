@@ -184,8 +184,10 @@ function roughRank([key = '', ...otherKeys]: string[]): SQL {
 /** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
 function exactRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
-  const isInShownTitle = sql`' ' || shown_key like ${`% ${key}%`}
-    and (title !~ '[''’]' or ' ' || search_key(${titleWithSplitElisions}) like ${`% ${key}%`})`
+  const startsWord = `% ${key}%`
+  const hasElision = sql`title ~ '[''’]'`
+  const isInShownTitle = sql`' ' || shown_key like ${startsWord}
+    and (not ${hasElision} or ' ' || search_key(${titleWithSplitElisions}) like ${startsWord})`
   return sql`case
     when shown_key = ${key} then 1
     when ${isTitle} then 2

@@ -5,14 +5,14 @@ import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type Bo
 import type { WorkFacts } from './works'
 
 /**
- * Normalizes books for comparison and loads the works that may be the same. `longerOrShorter` also loads works of the
- * same author and year if one title contains the other.
+ * Normalizes books for comparison and loads the works that may be the same. `allowPartialTitles` also loads works of
+ * the same author and year if one title contains the other.
  */
 export async function compareWithCatalogue(
-  db: Db, facts: WorkFacts[], { longerOrShorter = false } = {},
+  db: Db, facts: WorkFacts[], { allowPartialTitles = false } = {},
 ): Promise<{ books: BookDescription[], works: WorkIndex }> {
   const books = await describeBooks(db, facts)
-  return { books, works: new WorkIndex(await findSimilarWorks(db, books, longerOrShorter)) }
+  return { books, works: new WorkIndex(await findSimilarWorks(db, books, allowPartialTitles)) }
 }
 
 async function describeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
@@ -36,7 +36,7 @@ const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '|
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
 
 /** Whether a work of the same year has a longer or shorter title. An author may have thousands of others that year. */
-const hasLongerOrShorter = sql`first_published = any(years) and exists (
+const hasPartialTitle = sql`first_published = any(years) and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.titles) wanted_title
   where ${isWithin('work_title', 'wanted_title')} or ${isWithin('wanted_title', 'work_title')})`
 
@@ -47,7 +47,7 @@ const isVolume = sql`wanted.series is not null and exists (
 
 /** Loads works with the same ISBN or outside key, or with the same title and an author who may be the same. */
 async function findSimilarWorks(
-  db: Db, books: BookDescription[], longerOrShorter: boolean,
+  db: Db, books: BookDescription[], allowPartialTitles: boolean,
 ): Promise<CatalogueWork[]> {
   const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
   const outsideKeys = sqlArray(books.flatMap(book => book.outsideKey ?? []), 'text')
@@ -66,7 +66,7 @@ async function findSimilarWorks(
     select works.id from (${wantedByName}) wanted
       join authors on regexp_replace(key, '^.* ', '') = wanted.name
       join work_authors on author_id = authors.id join works on works.id = work_id
-    where ${workTitles} && wanted.titles or ${isVolume} ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``}`
+    where ${workTitles} && wanted.titles or ${isVolume} ${allowPartialTitles ? sql`or ${hasPartialTitle}` : sql``}`
   const withSameIsbn = sql`select work_id from editions where isbn13 = any(${isbns}) and not typed`
   const withSameOutsideKey = sql`select id from works where outside_key = any(${outsideKeys})`
   const works = await rows<CatalogueWork>(db, sql`

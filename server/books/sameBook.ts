@@ -160,10 +160,11 @@ const collectionTitle = new RegExp([
 function hasLongerTitle({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
   if (titles.includes(title)) return false
   return titles.some(workTitle => {
-    const [before = '', ...after] = ` ${title} `.split(` ${workTitle} `)
-    const containsTitle = after.length > 0
-    const isAfterSeries = titles.includes(before.trim()) || series?.startsWith(`${before.trim()} `)
-    return containsTitle && (after.join('') !== '' || !isAfterSeries)
+    const [textBefore = '', ...textsAfter] = ` ${title} `.split(` ${workTitle} `)
+    const containsWorkTitle = textsAfter.length > 0
+    const continuesAfterTitle = textsAfter.join('') !== ''
+    const startsWithSeries = titles.includes(textBefore.trim()) || series?.startsWith(`${textBefore.trim()} `)
+    return containsWorkTitle && (continuesAfterTitle || !startsWithSeries)
   })
 }
 

@@ -41,12 +41,14 @@ export async function searchRemote(context: CatalogueContext, reader: Reader, qu
   const { db } = context
   if (!query.q || !isCatalogueConfigured(context)) return searchResponse(db, reader.id, query.q, noMatches, false)
   // During an outage the search fails at once, so there is no need to wait for a pause in typing.
-  if (await hasOutage(db) || await survivesDebounce(reader.sessionId)) {
-    const [key = '', name = ''] = await searchKeys(db, [query.q, withoutLeadingFillers(query.q)])
-    return searchOutsideToo(context, reader, query, { ...noMatches, series: await findSeriesName(db, key, name) })
+  const isLatestSearch = await hasOutage(db) || await survivesDebounce(reader.sessionId)
+  if (!isLatestSearch) {
+    await refundCalls(context, 'remoteSearch', reader.id)
+    return searchResponse(db, reader.id, query.q, noMatches, false)
   }
-  await refundCalls(context, 'remoteSearch', reader.id)
-  return searchResponse(db, reader.id, query.q, noMatches, false)
+  const [key = '', possibleSeries = ''] = await searchKeys(db, [query.q, withoutLeadingFillers(query.q)])
+  const series = await findSeriesName(db, key, possibleSeries)
+  return searchOutsideToo(context, reader, query, { ...noMatches, series })
 }
 
 const timeoutMs = 5000

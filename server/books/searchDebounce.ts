@@ -12,12 +12,12 @@ export const cancelPendingSearch = (session: Id) => pendingSearches.get(session)
 export function survivesDebounce(session: Id): Promise<boolean> {
   cancelPendingSearch(session)
   return new Promise(resolve => {
-    const settle = (isLast: boolean) => {
+    const finishWaiting = (isLatestSearch: boolean) => {
       clearTimeout(timer)
       pendingSearches.delete(session)
-      resolve(isLast)
+      resolve(isLatestSearch)
     }
-    const timer = setTimeout(settle, debounceMs, true)
-    pendingSearches.set(session, () => settle(false))
+    const timer = setTimeout(() => finishWaiting(true), debounceMs)
+    pendingSearches.set(session, () => finishWaiting(false))
   })
 }

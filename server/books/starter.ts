@@ -34,29 +34,28 @@ export function readStarterFile(text: string): StarterWork[] {
   const columns = head.split('\t')
   return lines.map(line => {
     const values = line.split('\t')
-    const value = (column: string) => values[columns.indexOf(column)] ?? ''
-    const list = (column: string, separator = ',') => value(column).split(separator).filter(Boolean)
-    const title = value('title')
-    const originalTitle = value('original_title')
-    const originalLanguage = value('original_language')
-    const also = list('also', ' / ')
+    const readText = (column: string) => values[columns.indexOf(column)] ?? ''
+    const readList = (column: string, separator = ',') => readText(column).split(separator).filter(Boolean)
+    const title = readText('title')
+    const originalTitle = readText('original_title')
+    const originalLanguage = readText('original_language')
+    const moreTitles = readList('also', ' / ')
     const mainTitles = originalTitle
       ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
       : [`${originalLanguage}:${title}`]
+    const titlesWithoutLanguage = moreTitles.filter(text => !titleWithLanguage.test(text))
+    const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
     return {
       title,
-      titles: titlesByLanguage([...mainTitles, ...also]),
-      otherTitles: [
-        ...originalTitle ? [originalTitle] : [], ...also.filter(text => !titleWithLanguage.test(text)),
-        ...[title, ...also].flatMap(text => titleWithoutSeries(text) ?? []),
-      ],
-      authors: list('authors', '; ').map(name => ({ name })),
-      firstPublished: Number(value('year')),
-      pages: Number(value('pages')),
-      genres: allGenres.filter(genre => list('genres').includes(genre)),
-      languages: list('languages'),
-      tags: list('tags'),
-      cover: value('cover') || undefined,
+      titles: titlesByLanguage([...mainTitles, ...moreTitles]),
+      otherTitles: [...originalTitle ? [originalTitle] : [], ...titlesWithoutLanguage, ...titlesWithoutSeries],
+      authors: readList('authors', '; ').map(name => ({ name })),
+      firstPublished: Number(readText('year')),
+      pages: Number(readText('pages')),
+      genres: allGenres.filter(genre => readList('genres').includes(genre)),
+      languages: readList('languages'),
+      tags: readList('tags'),
+      cover: readText('cover') || undefined,
     }
   })
 }
@@ -122,16 +121,17 @@ async function isLoaded(db: Db, hash: string): Promise<boolean> {
 }
 
 async function addCovers(tx: Db, covers: { cover: string, workId: Id }[]) {
-  const tints = JSON.parse(await readFile(new URL('covers/tints.json', starterFolder), 'utf8')) as Record<string, string | null>
+  const tintsFile = await readFile(new URL('covers/tints.json', starterFolder), 'utf8')
+  const tints = JSON.parse(tintsFile) as Record<string, string | null>
   const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
     select id from works where cover_id is null and id = any(${sqlArray(covers.map(({ workId }) => workId), 'uuid')})`)
   const pictures: { id: Id, picture: Id }[] = []
   for (const { id } of worksWithoutCover) {
-    const { cover = '' } = covers.find(({ workId }) => workId === id) ?? {}
+    const { cover: fileName = '' } = covers.find(({ workId }) => workId === id) ?? {}
     const sizes = await Promise.all(coverWidths.map(async width => ({
-      width, data: await readFile(new URL(`covers/${width}/${cover}.jpg`, starterFolder)),
+      width, data: await readFile(new URL(`covers/${width}/${fileName}.jpg`, starterFolder)),
     })))
-    pictures.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[cover] ?? null, sizes }) })
+    pictures.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[fileName] ?? null, sizes }) })
   }
   await tx.execute(sql`
     update works set cover_id = picture

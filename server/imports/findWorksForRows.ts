@@ -25,7 +25,7 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
 
 /** Looks for a probable match, which the reader should review. Otherwise, title and author suffice for a new work. */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
-  const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { longerOrShorter: true })
+  const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { allowPartialTitles: true })
   const similarWorkId = book && await findSimilarWork(db, row, book, works)
   if (similarWorkId) return { state: 'review', workId: similarWorkId }
   const shorterTitle = withoutGenericSubtitle(row.title)

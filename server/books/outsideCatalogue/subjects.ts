@@ -43,7 +43,7 @@ const commonTags = [
   { tag: 'war', pattern: /(?<!\bstar )\bwars?\b|\bholocaust\b/i },
 ]
 
-const maxTags = 20
+const [maxTags, maxTagLength] = [20, 40]
 
 /** Converts subjects to tags, with the common tags first. */
 export function tagsOf(subjects: string[]): string[] {
@@ -52,7 +52,7 @@ export function tagsOf(subjects: string[]): string[] {
     .map(({ tag }) => tag)
   const otherTags = subjects
     // Subjects such as `nyt:fiction=2011-05-08` are meant for machines.
-    .filter(subject => !/[:=]/.test(subject) && subject.length <= 40)
+    .filter(subject => !/[:=]/.test(subject) && subject.length <= maxTagLength)
     .map(subject => subject.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '_').replace(/^_|_$/g, ''))
     .filter(Boolean)
   return [...new Set([...matchingTags, ...otherTags])].slice(0, maxTags)
