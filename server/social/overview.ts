@@ -16,14 +16,14 @@ import { findReadsWithUnread } from './reads/talk'
 
 /**
  * Open invitations to a buddy read, to a club with its current book, or to the next book of a club that the reader has
- * joined. In the last case, only `of_club` names the club, and `club_id` is null. If the inviter's account is gone or
- * hidden by a block, another member is shown in their place.
+ * joined. In the last case, `joinable_club_id` is null. If the inviter's account is gone or hidden by a block, another
+ * member is shown in their place.
  */
 function openInvitations(reader: Id): SQL {
   const joinedClubIds = sql`select club_id from club_members where user_id = ${reader} and status = 'joined'`
   const toSharedReads = sql`
-    select kind, reads.id as read_id, null::uuid as club_id, reads.club_id as of_club, work_id, starts_on, invited_by,
-      invited_at
+    select kind, reads.id as read_id, null::uuid as joinable_club_id, reads.club_id as shown_club_id, work_id, starts_on,
+      invited_by, invited_at
     from read_members member join group_reads reads on reads.id = read_id and ended_at is null
     where member.user_id = ${reader} and member.status = 'invited'
       and (reads.club_id is null or reads.club_id in (${joinedClubIds}))`
@@ -35,7 +35,7 @@ function openInvitations(reader: Id): SQL {
   const inviterOrOtherMembers = sql`
     select invited_by as person, 0 as priority
     union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
-    union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'`
+    union all select user_id, 2 from club_members where club_members.club_id = shown_club_id and status = 'joined'`
   const shownInviter = sql`
     select person from (${inviterOrOtherMembers}) candidates
     where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
@@ -54,12 +54,12 @@ const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
   select coalesce(json_agg(${jsonObject<Invitation>({
     kind: sql`kind`,
     groupReadId: sql`read_id`,
-    clubId: sql`club_id`,
-    clubName: sql`(select name from clubs where id = of_club)`,
+    clubId: sql`joinable_club_id`,
+    clubName: sql`(select name from clubs where id = shown_club_id)`,
     book: bookRecordById(sql`invitations.work_id`, reader),
     startsOn: sql`starts_on`,
     from: personRecordById(sql`person`),
-  })} order by invited_at desc, read_id, of_club), '[]')
+  })} order by invited_at desc, read_id, shown_club_id), '[]')
   from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
 export async function loadInvitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
@@ -71,12 +71,13 @@ type OverviewLists = Omit<SocialOverview, 'reads' | 'finished'>
 export async function loadSocialOverview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
   const lists = await loadOverviewLists(db, reader)
   const latestFirst = (await loadCurrentReads(db, reader))
-    .map(read => ({ read, card: buildSharedReadCard(read, reader, today) }))
-    .sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
+    .map(sharedRead => ({ sharedRead, card: buildSharedReadCard(sharedRead, reader, today) }))
+    .sort((a, b) => b.sharedRead.activeAt.localeCompare(a.sharedRead.activeAt))
   const running = latestFirst.filter(isRunning)
   const finished = latestFirst.filter(isFinishedTogether)
   const stillDiscussed = await findStillDiscussed(db, reader, finished, today)
-  const lastFinishedFirst = finished.toSorted((a, b) => lastFinishDay(b.read).localeCompare(lastFinishDay(a.read)))
+  const lastFinishedFirst = finished.toSorted((a, b) =>
+    lastFinishDay(b.sharedRead).localeCompare(lastFinishDay(a.sharedRead)))
   return {
     ...lists,
     reads: [...running, ...stillDiscussed].map(({ card }) => card),
@@ -107,18 +108,18 @@ async function loadCurrentReads(db: Db, reader: Id): Promise<SharedRead[]> {
     select read_id from read_members where user_id = ${reader} and status = 'joined'))`
   const isOfJoinedClub = sql`group_reads.club_id in (
     select club_id from club_members where user_id = ${reader} and status = 'joined')`
-  const reads = await loadSharedReads(db, reader, sql`
+  const sharedReads = await loadSharedReads(db, reader, sql`
     group_reads.ended_at is null and (${isJoinedBuddyRead} or ${isOfJoinedClub})`)
-  return reads.filter(read => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader))))
+  return sharedReads.filter(sharedRead => sharedRead.kind === 'club' || isParticipant(requireFound(findMember(sharedRead, reader))))
 }
 
-interface ReadWithCard { read: SharedRead, card: ReadCard }
+interface ReadWithCard { sharedRead: SharedRead, card: ReadCard }
 
 const isFinishedTogether = ({ card }: ReadWithCard) => card.kind === 'buddy' && card.finished && card.partners.length > 0
 
 /** Club books run until the next one starts. A finished buddy read still runs while it awaits its first partner. */
-function isRunning({ read, card }: ReadWithCard): boolean {
-  const awaitsPartner = !card.partners.length && read.members.some(({ status }) => status === 'invited')
+function isRunning({ sharedRead, card }: ReadWithCard): boolean {
+  const awaitsPartner = !card.partners.length && sharedRead.members.some(({ status }) => status === 'invited')
   return card.kind === 'club' || !card.finished || awaitsPartner
 }
 
@@ -129,9 +130,9 @@ async function findStillDiscussed(
   db: Db, reader: Id, finished: ReadWithCard[], today: Day,
 ): Promise<ReadWithCard[]> {
   const firstRecentDay = addDays(today, 1 - recentDays)
-  const isRecent = ({ read }: ReadWithCard) =>
-    lastFinishDay(read) >= firstRecentDay || read.talkedAt >= firstRecentDay
-  const olderIds = finished.filter(each => !isRecent(each)).map(({ read }) => read.id)
+  const isRecent = ({ sharedRead }: ReadWithCard) =>
+    lastFinishDay(sharedRead) >= firstRecentDay || sharedRead.talkedAt >= firstRecentDay
+  const olderIds = finished.filter(finishedRead => !isRecent(finishedRead)).map(({ sharedRead }) => sharedRead.id)
   const idsWithUnread = await findReadsWithUnread(db, reader, olderIds)
-  return finished.filter(each => isRecent(each) || idsWithUnread.has(each.read.id))
+  return finished.filter(finishedRead => isRecent(finishedRead) || idsWithUnread.has(finishedRead.sharedRead.id))
 }

@@ -36,12 +36,12 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
   const viewer = members.find(({ person }) => person.id === reader)
   if (club.visibility === 'private' && !viewer) throw new ApiError('not_found')
 
-  const [read] = await loadSharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
-  const viewerInRead = read && findMember(read, reader)
-  const [general = null, ...weeks] = read ? await loadTopics(db, read, reader) : []
+  const [sharedRead] = await loadSharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
+  const viewerInRead = sharedRead && findMember(sharedRead, reader)
+  const [general = null, ...weeks] = sharedRead ? await loadTopics(db, sharedRead, reader) : []
   const buildMember = ({ person, status, role }: ClubMember) => {
-    const memberInRead = read && findMember(read, person.id)
-    const progress = memberInRead ? buildReadMember(memberInRead, read, today) : noProgress
+    const memberInRead = sharedRead && findMember(sharedRead, person.id)
+    const progress = memberInRead ? buildReadMember(memberInRead, sharedRead, today) : noProgress
     return { ...progress, person, status, role }
   }
   return {
@@ -52,19 +52,19 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
     myChapter: viewerInRead?.status === 'joined' ? viewerInRead.chapter : null,
     membersCount: members.filter(({ status }) => status === 'joined').length,
     members: members.filter(({ hidden }) => !hidden).map(buildMember),
-    current: read ? buildSharedReadCard(read, reader, today) : null,
+    current: sharedRead ? buildSharedReadCard(sharedRead, reader, today) : null,
     general,
     weeks,
-    schedule: read ? timeline(read, today, viewerInRead?.chapter ?? 0) : [],
+    schedule: sharedRead ? timeline(sharedRead, today, viewerInRead?.chapter ?? 0) : [],
     polls: (await loadPolls(db, reader, clubId)).parse(),
   }
 }
 
 const noProgress = { chapter: null, fraction: null, reached: false }
 
-async function loadTopics(db: Db, read: SharedRead, viewerId: Id): Promise<TalkTopic[]> {
-  const viewer = findMember(read, viewerId)
-  const talkByTopic = await loadTalkByTopic(db, viewerId, read.id)
-  if (viewer?.status === 'joined') return buildTopics(read, viewer, talkByTopic)
-  return buildTopics(read, undefined, talkByTopic).map(topic => ({ ...topic, unread: 0, last: null }))
+async function loadTopics(db: Db, sharedRead: SharedRead, viewerId: Id): Promise<TalkTopic[]> {
+  const viewer = findMember(sharedRead, viewerId)
+  const talkByTopic = await loadTalkByTopic(db, viewerId, sharedRead.id)
+  if (viewer?.status === 'joined') return buildTopics(sharedRead, viewer, talkByTopic)
+  return buildTopics(sharedRead, undefined, talkByTopic).map(topic => ({ ...topic, unread: 0, last: null }))
 }

@@ -34,9 +34,9 @@ export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Create
       { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: createdAt },
       ...invitationRows(memberIds, reader).map(invitation => ({ clubId, ...invitation })),
     ])
-    const read = await insertSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
-    await joinSharedRead(tx, reader, read, today, 'owner')
-    await inviteToSharedRead(tx, read.id, memberIds, reader)
+    const sharedRead = await insertSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
+    await joinSharedRead(tx, reader, sharedRead, today, 'owner')
+    await inviteToSharedRead(tx, sharedRead.id, memberIds, reader)
     await awardBadges(tx, reader, { today })
     await notifyClub(tx, clubId)
     return { id: clubId }
@@ -62,9 +62,9 @@ export async function requireOwner(db: Db, reader: Id, clubId: Id) {
 }
 
 async function findCurrentRead(tx: Db, clubId: Id) {
-  const [read] = await tx.select().from(groupReads)
+  const [sharedRead] = await tx.select().from(groupReads)
     .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
-  return read
+  return sharedRead
 }
 
 /** Joins the club, but not its current book: readers choose that separately. */
@@ -83,8 +83,8 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     // Lock the club, so that its ownership can't pass to a member who is leaving at the same time.
     await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
-    const read = await findCurrentRead(tx, clubId)
-    if (read) await leaveSharedRead(tx, reader, read.id)
+    const sharedRead = await findCurrentRead(tx, clubId)
+    if (sharedRead) await leaveSharedRead(tx, reader, sharedRead.id)
     const [formerMember] = await tx.delete(clubMembers)
       .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))).returning()
     if (!formerMember) return
@@ -107,8 +107,8 @@ export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Prom
     const invitations = invitationRows(people, reader).map(invitation => ({ clubId, ...invitation }))
     const invited = await tx.insert(clubMembers).values(invitations)
       .onConflictDoNothing().returning({ id: clubMembers.userId })
-    const read = await findCurrentRead(tx, clubId)
-    if (read) await inviteToSharedRead(tx, read.id, invited.map(({ id }) => id), reader)
+    const sharedRead = await findCurrentRead(tx, clubId)
+    if (sharedRead) await inviteToSharedRead(tx, sharedRead.id, invited.map(({ id }) => id), reader)
     if (invited.length) await notifyClub(tx, clubId)
   })
 }
@@ -127,12 +127,12 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
 
     const chapterCount = await estimateChapterCount(tx, bookId)
     const plan = { ...clubPlan, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
-    const read = await insertSharedRead(tx, plan, today)
-    await joinSharedRead(tx, reader, read, today, 'owner')
+    const sharedRead = await insertSharedRead(tx, plan, today)
+    await joinSharedRead(tx, reader, sharedRead, today, 'owner')
     const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
       .where(sql`club_members.club_id = ${clubId} and club_members.user_id <> ${reader}`)
       .orderBy(clubMembers.joinedAt, clubMembers.invitedAt)
-    await inviteToSharedRead(tx, read.id, others.map(({ id }) => id), reader)
+    await inviteToSharedRead(tx, sharedRead.id, others.map(({ id }) => id), reader)
     await notifyClub(tx, clubId)
   })
 }

@@ -27,7 +27,7 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
     const [existingPerson] = await tx.select({ id: users.id }).from(users)
       .where(and(eq(users.id, person), sql`users.erasure_at is null`))
     requireFound(existingPerson)
-    for (const read of await loadBuddyReadsOfTwo(tx, reader, person)) await leaveSharedRead(tx, reader, read.id)
+    for (const { id } of await loadBuddyReadsOfTwo(tx, reader, person)) await leaveSharedRead(tx, reader, id)
     // To avoid a deadlock, lock invitations before libraries, as accepting an invitation does.
     await withdrawInvitations(tx, reader, person)
     await lockLibraries(tx, [reader, person])

@@ -60,13 +60,13 @@ async function loadCurrentBooks(
     from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestActivityFirst}`)
-  const hasJoined = (read: SharedRead, member: Id) => findMember(read, member)?.status === 'joined'
-  const isFinishedBuddyRead = (read: SharedRead) => read.kind === 'buddy' && isFinishedByAll(read)
+  const hasJoined = (sharedRead: SharedRead, member: Id) => findMember(sharedRead, member)?.status === 'joined'
+  const isFinishedBuddyRead = (sharedRead: SharedRead) => sharedRead.kind === 'buddy' && isFinishedByAll(sharedRead)
   const runningReads = commonReads
-    .filter(read => hasJoined(read, reader) && hasJoined(read, person))
-    .filter(read => !read.ended && !isFinishedBuddyRead(read))
+    .filter(sharedRead => hasJoined(sharedRead, reader) && hasJoined(sharedRead, person))
+    .filter(sharedRead => !sharedRead.ended && !isFinishedBuddyRead(sharedRead))
   return books.parse().map(({ book, percent }) => {
-    const sharedRead = runningReads.find(read => read.book.id === book.id)
+    const sharedRead = runningReads.find(sharedRead => sharedRead.book.id === book.id)
     return {
       book,
       groupReadId: sharedRead?.id ?? null,
@@ -87,15 +87,15 @@ export async function loadProfileShare(db: Db, reader: Id): Promise<JsonText<Pro
   const isLatestReading = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
       and later.status = 'read' and later.reread_index > user_books.reread_index)`
+  const latestBooks = sql`
+    select ${bookRecord} as book, user_books.finished_on, user_books.id
+    from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
+    where ${isShown} and ${isLatestReading}
+    order by user_books.finished_on desc nulls last, user_books.id limit ${maxCovers}`
   return requireFound(await queryJson<ProfileShareData>(db, sql`select ${jsonObject<ProfileShareData>({
     books: sql`(select count(*) from user_books where ${isShown})`,
     pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${isShown})`,
     covers: sql`(
-      select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
-        select ${bookRecord} as book, user_books.finished_on, user_books.id
-        from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
-        where ${isShown} and ${isLatestReading}
-        order by user_books.finished_on desc nulls last, user_books.id limit ${maxCovers}
-      ) latest)`,
+      select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (${latestBooks}) latest)`,
   })}`))
 }

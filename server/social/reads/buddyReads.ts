@@ -13,10 +13,10 @@ import { inviteToSharedRead, joinSharedRead, lockSharedRead } from './joining'
 
 type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 
-export async function insertSharedRead(tx: Db, read: NewRead, today: string) {
-  if (read.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
-  await requireWork(tx, read.workId)
-  const [added] = await tx.insert(groupReads).values(read).returning()
+export async function insertSharedRead(tx: Db, sharedRead: NewRead, today: string) {
+  if (sharedRead.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
+  await requireWork(tx, sharedRead.workId)
+  const [added] = await tx.insert(groupReads).values(sharedRead).returning()
   return requireFound(added)
 }
 
@@ -27,11 +27,11 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
     await requireFriends(tx, reader, friendIds)
     const existingRead = await findExistingRead(tx, reader, input)
     if (existingRead) return existingRead
-    const read = await insertSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
-    await joinSharedRead(tx, reader, read, today, 'owner')
-    await inviteToSharedRead(tx, read.id, friendIds, reader)
+    const sharedRead = await insertSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
+    await joinSharedRead(tx, reader, sharedRead, today, 'owner')
+    await inviteToSharedRead(tx, sharedRead.id, friendIds, reader)
     await notifyReaders(tx, [reader, ...friendIds])
-    return { id: read.id }
+    return { id: sharedRead.id }
   })
 }
 
@@ -52,11 +52,11 @@ function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: B
 /** Any member can change the pace for all. In a club, only the number of chapters per week can change. */
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
   return db.transaction(async tx => {
-    const read = requireFound(await lockSharedRead(tx, readId))
+    const sharedRead = requireFound(await lockSharedRead(tx, readId))
     const hasJoined = await tx.$count(readMembers, and(
       eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))) > 0
     if (!hasJoined) throw new ApiError('not_found')
-    const change = read.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
+    const change = sharedRead.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
     await tx.update(groupReads).set(change).where(eq(groupReads.id, readId))
     await notifySharedRead(tx, readId)
   })

@@ -27,18 +27,18 @@ export async function preserveFinishOfReading(tx: Db, { id, userId, workId }: { 
 
 /** Preserves the finish date in shared reads that are over. In running ones, `findCountedReading` chooses. */
 export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: Id) {
-  await preserveFinishes(tx, reader, workId, read => read.ended || isFinishedByAll(read))
+  await preserveFinishes(tx, reader, workId, sharedRead => sharedRead.ended || isFinishedByAll(sharedRead))
 }
 
 async function preserveFinishes(
-  tx: Db, reader: Id, workId: Id, mustPreserve: (read: SharedRead, member: Member) => boolean,
+  tx: Db, reader: Id, workId: Id, mustPreserve: (sharedRead: SharedRead, member: Member) => boolean,
 ) {
-  const reads = await loadSharedReads(tx, reader, sql`group_reads.work_id = ${workId} and group_reads.id in (
+  const sharedReads = await loadSharedReads(tx, reader, sql`group_reads.work_id = ${workId} and group_reads.id in (
     select read_id from read_members where user_id = ${reader} and status = 'joined' and finished_on is null)`)
-  for (const read of reads) {
-    const member = findMember(read, reader)
-    if (!member?.finishedOn || !mustPreserve(read, member)) continue
+  for (const sharedRead of sharedReads) {
+    const member = findMember(sharedRead, reader)
+    if (!member?.finishedOn || !mustPreserve(sharedRead, member)) continue
     await tx.update(readMembers).set({ finishedOn: member.finishedOn })
-      .where(and(eq(readMembers.readId, read.id), eq(readMembers.userId, reader)))
+      .where(and(eq(readMembers.readId, sharedRead.id), eq(readMembers.userId, reader)))
   }
 }

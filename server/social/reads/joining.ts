@@ -8,33 +8,33 @@ import { ApiError, requireFound } from '../../http/errors'
 import { lockLibraries } from '../../library/readings'
 import { addBookInTransaction } from '../../library/userBooks'
 import { loadSharedReadMemberIds, notifyClub, notifySharedRead } from '../updates'
-import { isParticipant, loadSharedReads } from './sharedReads'
+import { isParticipant, requireSharedRead } from './sharedReads'
 
 type SharedReadRow = typeof groupReads.$inferSelect
 
 /** Locks a read until the transaction ends, so that members join and leave one at a time. */
 export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow | undefined> {
-  const [read] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
-  return read
+  const [sharedRead] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
+  return sharedRead
 }
 
 /** Adds a reader to a shared read. If their library lacks the book, it is added: as TBR before the start date. */
-export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, today: Day, role: MemberRole = 'member') {
+export async function joinSharedRead(tx: Db, reader: Id, sharedRead: SharedReadRow, today: Day, role: MemberRole = 'member') {
   const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
-    .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
+    .where(and(eq(readMembers.readId, sharedRead.id), eq(readMembers.status, 'joined')))
   // A buddy read counts for badges once two have joined, so the reader who was waiting may earn one, too.
-  const isFirstPartner = read.kind === 'buddy' && joinedMembers.length === 1
+  const isFirstPartner = sharedRead.kind === 'buddy' && joinedMembers.length === 1
   const badgeReaders = [reader, ...isFirstPartner ? joinedMembers.map(({ id }) => id) : []]
   await lockLibraries(tx, badgeReaders)
 
-  await tx.insert(readMembers).values({ readId: read.id, userId: reader, role, status: 'joined', joinedAt: now() })
+  await tx.insert(readMembers).values({ readId: sharedRead.id, userId: reader, role, status: 'joined', joinedAt: now() })
     .onConflictDoUpdate({
       target: [readMembers.readId, readMembers.userId],
       // Members who come back keep the time at which they first joined.
       set: { status: 'joined', joinedAt: sql`coalesce(read_members.joined_at, excluded.joined_at)`, leftAt: null },
     })
-  const status = today < read.startsOn ? 'tbr' : 'reading'
-  await addBookInTransaction(tx, reader, { workId: read.workId, status, localDate: today })
+  const status = today < sharedRead.startsOn ? 'tbr' : 'reading'
+  await addBookInTransaction(tx, reader, { workId: sharedRead.workId, status, localDate: today })
   for (const badgeReader of badgeReaders) await awardBadges(tx, badgeReader, { today })
 }
 
@@ -54,14 +54,14 @@ export function invitationRows(people: readonly Id[], invitedBy: Id) {
 /** Accepts an invitation. Members of a club can join its current book without one. */
 export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
   return db.transaction(async tx => {
-    const read = requireFound(await lockSharedRead(tx, readId))
+    const sharedRead = requireFound(await lockSharedRead(tx, readId))
     const [member] = await tx.select({ status: readMembers.status }).from(readMembers)
       .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
     if (member?.status === 'joined') return
-    const isInClub = read.clubId !== null && await acceptClubInvitation(tx, reader, read.clubId)
+    const isInClub = sharedRead.clubId !== null && await acceptClubInvitation(tx, reader, sharedRead.clubId)
     const mayJoin = isInClub || member?.status === 'invited'
-    if (read.endedAt || !mayJoin) throw new ApiError('not_found')
-    await joinSharedRead(tx, reader, read, today)
+    if (sharedRead.endedAt || !mayJoin) throw new ApiError('not_found')
+    await joinSharedRead(tx, reader, sharedRead, today)
     await notifySharedRead(tx, readId)
   })
 }
@@ -77,10 +77,10 @@ export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Prom
 
 /** Leaves a read or declines the invitation to it. The book stays in the reader's library, with all progress. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
-  const read = await lockSharedRead(tx, readId)
+  const sharedRead = await lockSharedRead(tx, readId)
   const memberIds = await loadSharedReadMemberIds(tx, readId)
-  if (!read || !memberIds.includes(reader)) return
-  const { members } = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
+  if (!sharedRead || !memberIds.includes(reader)) return
+  const { members } = await requireSharedRead(tx, reader, readId)
   const isLeavingReader = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
   await tx.delete(readMembers).where(and(isLeavingReader, eq(readMembers.status, 'invited')))
   const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
@@ -89,7 +89,7 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const hasOtherReaders = members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
   // A club's book stays open to new readers until the next one starts.
-  const isOver = read.kind === 'buddy' && !hasOtherReaders
-  if (isOver && !read.endedAt) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
+  const endsNow = sharedRead.kind === 'buddy' && !hasOtherReaders && !sharedRead.endedAt
+  if (endsNow) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   await notifySharedRead(tx, readId, memberIds)
 }

@@ -2,9 +2,9 @@ import type { CardReader, Day, Id, ReadCard } from '@contract/records'
 import { chaptersOfWeek, daysLeftOn, targetOn, weekOn, weeksOf } from './schedule'
 import { isFinishedByAll, isParticipant, participantsOf, type SharedRead } from './sharedReads'
 
-export function buildSharedReadCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
-  const target = targetOn(read, today, read.pages)
-  const visibleMembers = read.members.filter(member => !member.hidden)
+export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: Day): ReadCard {
+  const target = targetOn(sharedRead, today, sharedRead.pages)
+  const visibleMembers = sharedRead.members.filter(member => !member.hidden)
   const readers = visibleMembers.filter(isParticipant).map(({ person, chapter, fraction, finished }) => ({
     me: person.id === viewer,
     person,
@@ -17,23 +17,23 @@ export function buildSharedReadCard(read: SharedRead, viewer: Id, today: Day): R
   const stopped = visibleMembers.filter(member =>
     member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
   return {
-    id: read.id,
-    kind: read.kind,
-    clubId: read.clubId,
-    clubName: read.clubName,
-    book: read.book,
+    id: sharedRead.id,
+    kind: sharedRead.kind,
+    clubId: sharedRead.clubId,
+    clubName: sharedRead.clubName,
+    book: sharedRead.book,
     readers: [...readers.filter(reader => reader.me), ...partners],
     partners: partners.map(partner => partner.person),
     stopped: stopped.map(member => member.person),
-    finished: isFinishedByAll(read),
-    startsOn: read.startsOn,
-    week: weekOn(read, today),
-    weeks: weeksOf(read),
+    finished: isFinishedByAll(sharedRead),
+    startsOn: sharedRead.startsOn,
+    week: weekOn(sharedRead, today),
+    weeks: weeksOf(sharedRead),
     ...target,
-    paceEnabled: read.paceEnabled,
-    chaptersPerWeek: read.chaptersPerWeek,
-    lockChapters: read.lockChapters,
-    ...(read.kind === 'club' ? clubFigures(read, today) : noClubFigures),
+    paceEnabled: sharedRead.paceEnabled,
+    chaptersPerWeek: sharedRead.chaptersPerWeek,
+    lockChapters: sharedRead.lockChapters,
+    ...(sharedRead.kind === 'club' ? clubFigures(sharedRead, today) : noClubFigures),
   }
 }
 
@@ -43,13 +43,13 @@ const noClubFigures: ClubFigures = {
   weekFrom: null, weekTo: null, daysLeft: null, averageFraction: null, averageChapter: null,
 }
 
-function clubFigures(read: SharedRead, today: Day): ClubFigures {
-  const { from, to } = chaptersOfWeek(read, Math.max(1, weekOn(read, today)))
-  const readers = participantsOf(read)
+function clubFigures(sharedRead: SharedRead, today: Day): ClubFigures {
+  const { from, to } = chaptersOfWeek(sharedRead, Math.max(1, weekOn(sharedRead, today)))
+  const readers = participantsOf(sharedRead)
   return {
     weekFrom: from,
     weekTo: to,
-    daysLeft: daysLeftOn(read, today),
+    daysLeft: daysLeftOn(sharedRead, today),
     averageFraction: mean(readers, 'fraction'),
     averageChapter: mean(readers, 'chapter'),
   }

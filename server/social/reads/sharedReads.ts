@@ -2,6 +2,7 @@ import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { queryJsonList, type Db } from '../../db'
 import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schema'
+import { requireFound } from '../../http/errors'
 import { bookRecord, isShareable, viewerJoins } from '../../records/bookRecords'
 import { instant, jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
@@ -126,18 +127,27 @@ export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promi
   return stored.parse().map(withProgress)
 }
 
-function withProgress(read: StoredRead): SharedRead {
-  const members = read.members.map(member => memberWithProgress(member, read.chapterCount))
+/** Loads a read by its id, or throws `not_found`. It doesn't check whether the viewer may see it. */
+export async function requireSharedRead(db: Db, viewer: Id, readId: Id): Promise<SharedRead> {
+  const [sharedRead] = await loadSharedReads(db, viewer, sql`group_reads.id = ${readId}`)
+  return requireFound(sharedRead)
+}
+
+function withProgress(sharedRead: StoredRead): SharedRead {
+  const members = sharedRead.members.map(member => memberWithProgress(member, sharedRead.chapterCount))
   const readingTimes = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
-  return { ...read, members, activeAt: [read.talkedAt, ...readingTimes].sort().at(-1) ?? read.talkedAt }
+  const { talkedAt } = sharedRead
+  return { ...sharedRead, members, activeAt: [talkedAt, ...readingTimes].sort().at(-1) ?? talkedAt }
 }
 
 function memberWithProgress({ readings, ...member }: StoredMember, chapterCount: number): Member {
   const { status, joinedOn, preservedFinish } = member
-  const preservedReading = preservedFinish
-    && readings.find(({ finished, finishedOn }) => finished && finishedOn === preservedFinish)
-  const reading = joinedOn === null ? null : preservedReading || findCountedReading(readings)
-  const isReading = status === 'joined' && !preservedFinish
+  const hasPreservedFinish = preservedFinish !== null
+  const preservedReading = hasPreservedFinish
+    ? readings.find(({ finished, finishedOn }) => finished && finishedOn === preservedFinish)
+    : undefined
+  const reading = joinedOn === null ? null : preservedReading ?? findCountedReading(readings)
+  const isReading = status === 'joined' && !hasPreservedFinish
   const progress = isReading ? progressOf(reading, chapterCount) : preservedProgress(preservedFinish, chapterCount)
   const hasEverFinished = readings.some(({ finished }) => finished)
   return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
@@ -152,16 +162,16 @@ const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progre
 export const isParticipant = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
 
 /** Returns members who are reading or have finished the book, including those hidden by a block. */
-export const participantsOf = (read: SharedRead) => read.members.filter(isParticipant)
+export const participantsOf = (sharedRead: SharedRead) => sharedRead.members.filter(isParticipant)
 
-export const findMember = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
+export const findMember = ({ members }: SharedRead, reader: Id) => members.find(({ person }) => person.id === reader)
 
-export function isFinishedByAll(read: SharedRead): boolean {
-  const readers = participantsOf(read)
+export function isFinishedByAll(sharedRead: SharedRead): boolean {
+  const readers = participantsOf(sharedRead)
   return readers.length > 0 && readers.every(({ finished }) => finished)
 }
 
 /** Returns the day on which the last participant finished, or an empty string if nobody has. */
-export function lastFinishDay(read: SharedRead): Day {
-  return participantsOf(read).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
+export function lastFinishDay(sharedRead: SharedRead): Day {
+  return participantsOf(sharedRead).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
 }

@@ -11,23 +11,23 @@ import { personRecord } from '../../records/personRecord'
 import { seesPerson } from '../../visibility'
 import { lockSharedRead } from './joining'
 import { topicsOf, type Topic } from './schedule'
-import { findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
+import { findMember, requireSharedRead, type Member, type SharedRead } from './sharedReads'
 
 const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
 
 type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
-/** Whether somebody else wrote a message that the reader hasn't seen, for a query from `messages said`. */
-const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.number > coalesce((
+/** Whether somebody else wrote a message that the reader hasn't seen, for a query from `messages`. */
+const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messages.number > coalesce((
   select seen_number from message_marks seen
-  where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
+  where seen.user_id = ${reader} and seen.read_id = messages.read_id and seen.topic = messages.topic), 0))`
 
 /** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
 export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
   const countedTopics = sql`
     select topic, count(*)::int as count, max(number) as latest,
       count(*) filter (where ${isUnread(reader)})::int as unread
-    from messages said where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic`
+    from messages where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic`
   const lastMessage = jsonObject<NonNullable<TalkTopic['last']>>({
     mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
   })
@@ -42,17 +42,19 @@ export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<M
 /** Finds reads with unread messages. It ignores chapter locks, so pass only reads that the reader has finished. */
 export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
   const unread = await rows<{ id: Id }>(db, sql`
-    select distinct read_id as id from messages said
+    select distinct read_id as id from messages
     where read_id = any(${sqlArray(readIds, 'uuid')}) and ${isUnread(reader)} and ${seesPerson(reader, sql`author_id`)}`)
   return new Set(unread.map(({ id }) => id))
 }
 
 /** Locked conversations look empty, so that not even the number of messages is a spoiler. */
-export function buildTopics(read: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>): TalkTopic[] {
-  return [generalTopic, ...topicsOf(read)].map(({ topic, opensAtChapter }) => {
+export function buildTopics(
+  sharedRead: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>,
+): TalkTopic[] {
+  return [generalTopic, ...topicsOf(sharedRead)].map(({ topic, opensAtChapter }) => {
     const open = opensAtChapter <= (member?.knownChapter ?? 0)
     const visibleTalk = open ? talk.get(topic) : undefined
-    const isWeek = read.kind === 'club' && topic > 0
+    const isWeek = sharedRead.kind === 'club' && topic > 0
     return {
       topic,
       week: isWeek ? topic : null,
@@ -65,21 +67,21 @@ export function buildTopics(read: SharedRead, member: Member | undefined, talk: 
   })
 }
 
-interface OpenTopic { read: SharedRead, opensAtChapter: number }
+interface OpenTopic { sharedRead: SharedRead, opensAtChapter: number }
 
 /** Throws unless the reader is a member and has read far enough for the conversation. */
 async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): Promise<OpenTopic> {
-  const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
-  const viewer = requireFound(findMember(read, reader))
+  const sharedRead = await requireSharedRead(db, reader, readId)
+  const viewer = requireFound(findMember(sharedRead, reader))
   if (viewer.status !== 'joined') throw new ApiError('not_found')
-  const requested = [generalTopic, ...topicsOf(read)][topic]
+  const requested = [generalTopic, ...topicsOf(sharedRead)][topic]
   if (!requested) throw new ApiError('invalid_topic', 'topic')
   if (viewer.knownChapter < requested.opensAtChapter) throw new ApiError('topic_locked')
-  return { read, opensAtChapter: requested.opensAtChapter }
+  return { sharedRead, opensAtChapter: requested.opensAtChapter }
 }
 
-function membersWhoCanOpen({ read, opensAtChapter }: OpenTopic): Id[] {
-  return read.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAtChapter)
+function membersWhoCanOpen({ sharedRead, opensAtChapter }: OpenTopic): Id[] {
+  return sharedRead.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAtChapter)
     .map(({ person }) => person.id)
 }
 
@@ -139,9 +141,9 @@ export function sendMessage(
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
     // Lock the read, so that no message with a lower number can appear after a reader has seen this one.
-    const read = await lockSharedRead(tx, readId)
+    const sharedRead = await lockSharedRead(tx, readId)
     // Nobody could read the message, since no page links to the conversations of a club's earlier books.
-    if (read?.endedAt) throw new ApiError('not_found')
+    if (sharedRead?.endedAt) throw new ApiError('not_found')
     const recipients = membersWhoCanOpen(await requireOpenTopic(tx, reader, readId, topic))
     const messageKey = { id: idFromClient, readId, topic, authorId: reader }
     const [added] = await tx.insert(messages).values({ ...messageKey, body })

@@ -8,8 +8,8 @@ import { personRecord } from '../../records/personRecord'
 import { seesPerson, seesReview, shownToOthers, stricterLevel } from '../../visibility'
 import { weeksOf } from './schedule'
 import {
-  lastFinishDay, isFinishedByAll, isParticipant, findMember, participantsOf, loadSharedReads, type Member,
-  type SharedRead,
+  lastFinishDay, isFinishedByAll, isParticipant, findMember, participantsOf, loadSharedReads, requireSharedRead,
+  type Member, type SharedRead,
 } from './sharedReads'
 
 /** Loads the shared reads, current and past, that both readers have joined or finished. */
@@ -20,7 +20,7 @@ export function loadReadsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRe
 }
 
 interface BookTogether {
-  read: SharedRead
+  sharedRead: SharedRead
   book: Book
   viewer: Member
   partner: Member
@@ -28,13 +28,15 @@ interface BookTogether {
 }
 
 /** Returns each work that both readers finished in a shared read, latest first. `year` limits it to one year. */
-export function booksFinishedTogether(reads: SharedRead[], reader: Id, person: Id, year?: number): BookTogether[] {
-  const finishedReads = reads.flatMap((read): BookTogether[] => {
-    const viewer = findMember(read, reader)
-    const partner = findMember(read, person)
+export function booksFinishedTogether(
+  sharedReads: SharedRead[], reader: Id, person: Id, year?: number,
+): BookTogether[] {
+  const finishedReads = sharedReads.flatMap((sharedRead): BookTogether[] => {
+    const viewer = findMember(sharedRead, reader)
+    const partner = findMember(sharedRead, person)
     if (!viewer?.finishedOn || !partner?.finishedOn) return []
     const bothFinishedOn = viewer.finishedOn > partner.finishedOn ? viewer.finishedOn : partner.finishedOn
-    return [{ read, book: read.book, viewer, partner, bothFinishedOn }]
+    return [{ sharedRead, book: sharedRead.book, viewer, partner, bothFinishedOn }]
   })
   const latestFirst = finishedReads
     .filter(({ bothFinishedOn }) => year === undefined || Number(bothFinishedOn.slice(0, 4)) === year)
@@ -51,17 +53,17 @@ async function countMessages(db: Db, readIds: Id[]): Promise<number> {
 
 /** Loads the summary that members can share once all of them have finished. */
 export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
-  const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
-  const viewer = requireFound(findMember(read, reader))
+  const sharedRead = await requireSharedRead(db, reader, readId)
+  const viewer = requireFound(findMember(sharedRead, reader))
   if (viewer.status !== 'joined' && !isParticipant(viewer)) throw new ApiError('not_found')
-  if (!isFinishedByAll(read)) throw new ApiError('not_finished')
+  if (!isFinishedByAll(sharedRead)) throw new ApiError('not_finished')
 
-  const readers = participantsOf(read)
+  const readers = participantsOf(sharedRead)
     .filter(member => member === viewer || (!member.hidden && isShareable(member)))
   const quotes = await loadQuotes(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
-  const lastDay = lastFinishDay(read)
-  const startDays = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])]
-  const [firstDay = lastDay] = startDays.sort()
+  const lastDay = lastFinishDay(sharedRead)
+  const startDays = [sharedRead.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])]
+  const firstDay = startDays.sort()[0] ?? lastDay
   const readerSummaries = readers.map(({ person, reading }) => ({
     me: person.id === reader,
     person,
@@ -69,11 +71,11 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
     quote: quotes.get(reading?.id ?? '') ?? null,
   }))
   return {
-    book: read.book,
+    book: sharedRead.book,
     readers: [...readerSummaries.filter(({ me }) => me), ...readerSummaries.filter(({ me }) => !me)],
     days: Math.max(1, daysBetween(firstDay, lastDay) + 1),
-    chapters: read.chapterCount,
-    messages: await countMessages(db, [read.id]),
+    chapters: sharedRead.chapterCount,
+    messages: await countMessages(db, [sharedRead.id]),
     finishedOn: lastDay,
     year: Number(lastDay.slice(0, 4)),
     shareable: isShareable(viewer),
@@ -101,8 +103,8 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
   const { partner } = requireFound(await firstRow<{ partner: Person }>(db, sql`
     select ${personRecord} as partner from users
     where users.id = ${partnerId} and users.id <> ${reader} and ${seesPerson(reader, users.id)}`))
-  const reads = await loadReadsOfBoth(db, reader, partnerId)
-  const books = booksFinishedTogether(reads, reader, partnerId, year)
+  const sharedReads = await loadReadsOfBoth(db, reader, partnerId)
+  const books = booksFinishedTogether(sharedReads, reader, partnerId, year)
 
   const shareableBooks = books.filter(({ viewer, partner }) => isShareable(viewer) && isShareable(partner))
   const ratedBooks = shareableBooks.flatMap(({ book, viewer, partner }) => {
@@ -110,20 +112,20 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
     const partnerRating = partner.reading?.rating
     return ownRating && partnerRating ? [{ book, rating: Math.round(ownRating + partnerRating) / 2 }] : []
   })
-  const bookWeeks = shareableBooks.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
-  const latestBuddyRead = shareableBooks.find(({ read }) => read.kind === 'buddy' && isFinishedByAll(read))
+  const bookWeeks = shareableBooks.map(({ book, sharedRead }) => ({ book, weeks: weeksOf(sharedRead) }))
+  const latestBuddyRead = shareableBooks.find(({ sharedRead }) => sharedRead.kind === 'buddy' && isFinishedByAll(sharedRead))
   return {
     year,
     partner,
     books: books.length,
-    pages: books.reduce((sum, { viewer, read }) => sum + (viewer.reading?.pages ?? read.pages ?? 0), 0),
-    buddyReads: books.filter(({ read }) => read.kind === 'buddy').length,
-    readAlongs: books.filter(({ read }) => read.kind === 'club').length,
-    messages: await countMessages(db, books.map(({ read }) => read.id)),
+    pages: books.reduce((sum, { viewer, sharedRead }) => sum + (viewer.reading?.pages ?? sharedRead.pages ?? 0), 0),
+    buddyReads: books.filter(({ sharedRead }) => sharedRead.kind === 'buddy').length,
+    readAlongs: books.filter(({ sharedRead }) => sharedRead.kind === 'club').length,
+    messages: await countMessages(db, books.map(({ sharedRead }) => sharedRead.id)),
     covers: shareableBooks.slice(0, maxCovers).map(({ book }) => book),
     favourite: findHighest(ratedBooks, ({ rating }) => rating),
     longest: findHighest(bookWeeks, ({ weeks }) => weeks),
-    latestReadId: latestBuddyRead?.read.id ?? null,
+    latestReadId: latestBuddyRead?.sharedRead.id ?? null,
   }
 }
 
