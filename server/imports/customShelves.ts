@@ -20,8 +20,7 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
     select "row" -> 'shelves' as names, state = 'added' as "isAdded" from import_rows
     where job_id = ${jobId} and state in ('found', 'review', 'added') and "row" -> 'shelves' <> '[]' order by place`)
   const importedShelves = countBooksByShelf(importedRows.flatMap(({ names }) => names))
-  const addedRows = importedRows.filter(({ isAdded }) => isAdded)
-  const keysOfAddedRows = new Set(addedRows.flatMap(({ names }) => names.map(keyOf)))
+  const keysOfAddedRows = new Set(importedRows.flatMap(({ names, isAdded }) => isAdded ? names.map(keyOf) : []))
   const storedShelves = await rows<{ id: Id, name: string }>(tx, sql`
     select id, name from custom_shelves where user_id = ${reader} order by created_at desc, id desc`)
   const existingShelves = storedShelves.filter(({ name }) => importedShelves.has(keyOf(name)))

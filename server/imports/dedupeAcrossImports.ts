@@ -60,10 +60,7 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
     select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
       coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
     from candidates where ${isComparedEarlierRow} or ${isComparedNewRow}`)
-  return {
-    earlierRows: comparedRows.filter(row => row.isEarlier),
-    newRows: comparedRows.filter(row => !row.isEarlier),
-  }
+  return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 
 /** A title shared by more books than this identifies none of them. Comparing them all would block other requests. */

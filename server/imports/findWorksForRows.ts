@@ -94,9 +94,9 @@ export function shorterTitles(title: string, series = ''): string[] {
   const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
   const startsWithSeries = mainTitle !== '' && series.includes(mainTitle)
-  const isFirstVolume = series.endsWith('#1')
+  const isMainTitleUnique = mainTitle !== '' && (!startsWithSeries || series.endsWith('#1'))
   const titles: string[] = []
-  if (mainTitle && !hasVolumeNumber(subtitle) && (!startsWithSeries || isFirstVolume)) titles.push(mainTitle)
+  if (isMainTitleUnique && !hasVolumeNumber(subtitle)) titles.push(mainTitle)
   if (unbracketed && !hasVolumeNumber(bracket)) titles.push(unbracketed)
   if (startsWithSeries && !hasVolumeNumber(mainTitle)) titles.push(subtitle)
   return titles

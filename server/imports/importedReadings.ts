@@ -67,9 +67,19 @@ function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
   return shelfOf(a) === shelfOf(b) && mayHaveSameEnd
 }
 
-/** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
 function readingsFromRow(row: ImportedRow): ReadingFacts[] {
-  const { status, readings: ranges, addedOn, format, pages, rating, review } = row
+  const { addedOn, format, pages, rating, review } = row
+  const readings = datedReadings(row)
+  // Rating and review belong to the last reading that is over, and never to one on the TBR.
+  const reviewedReading = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
+  return readings.map((reading, rereadIndex) => ({
+    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
+    ...reading === reviewedReading ? { rating, review: review || null } : { rating: null, review: null },
+  }))
+}
+
+/** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
+function datedReadings({ status, readings: ranges }: ImportedRow) {
   const endedReadings = ranges.flatMap(({ startedOn, finishedOn }) =>
     finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
   const unfinishedRange = ranges.find(range => !range.finishedOn)
@@ -80,13 +90,7 @@ function readingsFromRow(row: ImportedRow): ReadingFacts[] {
   const { startedOn = null } = unfinishedRange ?? dnfReading ?? {}
   const currentReading = { status, startedOn, finishedOn: null, importedEndDays: dnfReading?.importedEndDays ?? [] }
   const isFinishedOnKnownDay = status === 'read' && finishedReadings.length > 0
-  const readings = isFinishedOnKnownDay ? finishedReadings : [...finishedReadings, currentReading]
-  // Rating and review belong to the last reading that is over, and never to one on the TBR.
-  const reviewedReading = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
-  return readings.map((reading, rereadIndex) => ({
-    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
-    ...reading === reviewedReading ? { rating, review: review || null } : { rating: null, review: null },
-  }))
+  return isFinishedOnKnownDay ? finishedReadings : [...finishedReadings, currentReading]
 }
 
 /** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */
@@ -95,9 +99,9 @@ export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: 
   // The rating of a finished book doesn't apply to a reading that was reopened.
   if (isOver(imported) && !isOver(reading)) return { ...reading, importedEndDays }
   // Goodreads has no paused books, so another file may correct the status. A start date means that the reader resumed.
-  const isPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
+  const wasPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
   return {
-    ...reading, importedEndDays, ...missingDates(reading, imported), ...(isPaused && { status: imported.status }),
+    ...reading, importedEndDays, ...missingDates(reading, imported), ...(wasPaused && { status: imported.status }),
     rating: reading.rating ?? imported.rating, format: reading.format ?? imported.format,
     pageCount: reading.pageCount ?? imported.pageCount, review: reading.review ?? (imported.review || null),
   }

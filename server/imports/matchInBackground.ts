@@ -50,11 +50,12 @@ export async function resumeImports(context: CatalogueContext) {
 /** Returns undefined if the job is already being worked on, or has no rows to match. */
 async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
   const hasRows = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
+  const isUnlocked = sql`(worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})`
+  const isAutomaticRetry = sql`(not ${isManual} and not ${hasRows('pending')})`
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
-      attempts = attempts + case when ${isManual} or ${hasRows('pending')} then 0 else 1 end
-    where id = ${jobId} and (worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})
-      and (${hasRows('pending')} or ${hasRows('retrying')})
+      attempts = attempts + ${isAutomaticRetry}::int
+    where id = ${jobId} and ${isUnlocked} and (${hasRows('pending')} or ${hasRows('retrying')})
     returning id, attempts, case when ${hasRows('pending')} then 'pending' else 'retrying' end as state`)
 }
 
@@ -95,15 +96,13 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
 }
 
 async function matchBatch(context: CatalogueContext, job: Job, batch: PlacedRow[]): Promise<PlacedOutcome[]> {
-  const { db } = context
-  const storedMatches = await findWorksForRows(db, batch.map(({ row }) => row))
+  const storedMatches = await findWorksForRows(context.db, batch.map(({ row }) => row))
   const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
     matchRow(context, job, row, storedMatches[index] ?? null)))
   const outcomes: PlacedOutcome[] = []
   // Rows are resolved one by one, so that other requests don't have to wait for all of them.
   for (const [index, { place, row }] of batch.entries()) {
-    const outcome = matchOutcomes[index] ?? await resolveUnmatchedRow(db, row)
-    outcomes.push({ place, ...outcome })
+    outcomes.push({ place, ...matchOutcomes[index] ?? await resolveUnmatchedRow(context.db, row) })
   }
   return outcomes
 }

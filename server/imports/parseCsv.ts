@@ -4,7 +4,7 @@ import { parse } from 'csv-parse'
 import { ApiError } from '../http/errors'
 
 /** More books than anybody reads. Longer files would block other requests. */
-const maxLines = 20_000
+const maxLinesWithHeader = 20_001
 
 /** Returns the lines of a CSV file, including its header, or null if the file is invalid or truncated. */
 export async function parseCsv(csv: string): Promise<string[][] | null> {
@@ -26,10 +26,12 @@ async function parseLines(csv: string): Promise<string[][] | null> {
   const lines = await splitLines(csv, hasSemicolons ? ';' : ',')
   if (!lines) return null
   const unsplitLines = lines.filter(line => line.length === 1 && line[0]?.includes(','))
-  if (unsplitLines.length <= lines.length / 2) return lines
+  const isSplit = unsplitLines.length <= lines.length / 2
+  if (isSplit) return lines
   // Such a spreadsheet doesn't split lines at commas, and saves each line as a single value.
-  const originalLines = await splitLines(csv, ';')
-  return originalLines && splitLines(originalLines.map(line => line.join(';')).join('\n'), ',')
+  const savedLines = await splitLines(csv, ';')
+  const originalCsv = savedLines?.map(values => values.join(';')).join('\n')
+  return originalCsv === undefined ? null : splitLines(originalCsv, ',')
 }
 
 async function splitLines(csv: string, delimiter: string): Promise<string[][] | null> {
@@ -41,12 +43,12 @@ async function splitLines(csv: string, delimiter: string): Promise<string[][] | 
   try {
     for await (const line of parser) {
       lines.push(line as string[])
-      if (lines.length > maxLines + 1) break
+      if (lines.length > maxLinesWithHeader) break
     }
   } catch {
     return null
   }
-  if (lines.length > maxLines + 1) throw new ApiError('too_large')
+  if (lines.length > maxLinesWithHeader) throw new ApiError('too_large')
   return lines
 }
 

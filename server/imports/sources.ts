@@ -44,12 +44,13 @@ function numberVolumes(books: ImportedRow[]) {
     return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
   })
   volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)
-  const firstVolumes = new Map<string, string>()
+  const firstVolumeBySeries = new Map<string, string>()
   for (const { book, number, rangeEnd } of volumes) {
-    const seriesKey = `${book.title}, ${book.authors[0]}`
-    const volume = number + rangeEnd
-    if (!firstVolumes.has(seriesKey)) firstVolumes.set(seriesKey, volume)
-    if (firstVolumes.get(seriesKey) !== volume) book.title += ` ${volume}`
+    const series = `${book.title}, ${book.authors[0]}`
+    const volume = `${number}${rangeEnd}`
+    const firstVolume = firstVolumeBySeries.get(series) ?? volume
+    firstVolumeBySeries.set(series, firstVolume)
+    if (volume !== firstVolume) book.title += ` ${volume}`
   }
 }
 
