@@ -30,8 +30,8 @@ function reasonShownInSheet({ resembles, readersLikeYou, genres }: DiscoverWhy):
   return genres.length ? { kind: 'genre', genres } : { kind: 'season' }
 }
 
-describe('tips', () => {
-  it('follow the reader’s taste, with two works per author at the top and no dismissed work', async () => {
+describe('the Discover page', () => {
+  it('suggests works by the reader’s taste, with two per author at the top and no dismissed work', async () => {
     await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 5 })
     for (const title of ['H1', 'H2', 'H3']) await addTestWork(title, ['poetry'], 'H')
     await addTestWork('Alike', ['crime', 'historical'])
@@ -52,7 +52,7 @@ describe('tips', () => {
     expect(await loadPage()).toEqual(page)
   })
 
-  it('show the same reason as the why sheet, and no work that the reader knows', async () => {
+  it('gives each tip the same reason as the why sheet, and suggests no work that the reader knows', async () => {
     const genres = ['crime', 'historical', 'poetry', 'scifi', 'horror', 'romance'] as const
     const ids: string[] = []
     for (let number = 0; number < 90; number++) {
@@ -86,7 +86,7 @@ describe('tips', () => {
     expect(await loadPage()).toEqual(page)
   })
 
-  it('include the first volume of a series, but no later one and no box set', async () => {
+  it('suggests the first volume of a series, but no later one and no box set', async () => {
     const addHerbert = (title: string) => addTestWork(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
     for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3', 'Dune: Gesamtausgabe']) {
       await addHerbert(title)
@@ -103,7 +103,7 @@ describe('tips', () => {
     expect(await tipTitles()).toEqual(['Dune Messiah', 'First case', 'The Dosadi Experiment'])
   })
 
-  it('end with works whose text or title the reader can’t read', async () => {
+  it('lists works last if the reader can’t read their text or title', async () => {
     await addTestWork('Sans titre', ['crime'], 'A', { titles: { fr: 'Sans titre' }, languages: ['en', 'fr', 'de', 'nl', 'es', 'pt'] })
     await addTestWork('In Polish only', ['crime'], 'B', { titles: { en: 'In Polish only' }, languages: ['pl'] })
     await addTestWork('Of unknown languages', ['crime'], 'C')
@@ -113,7 +113,7 @@ describe('tips', () => {
     expect(forYou).toHaveLength(4)
   })
 
-  it('match the moods that readers named, or the genre if nobody named one', async () => {
+  it('filters works by the moods that readers named, or by genre if nobody named one', async () => {
     await addTestWork('By genre', ['thriller'])
     const funny = await addTestWork('Named otherwise', ['thriller'])
     const dark = await addTestWork('Named so', ['poetry'])
@@ -125,7 +125,7 @@ describe('tips', () => {
     expect(titles((await loadPage('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
   })
 
-  it('show a new reader covers, famous works and several genres', async () => {
+  it('shows a new reader covers, famous works and several genres', async () => {
     const newcomer = await server.reader('newcomer')
     const genres = ['romance', 'poetry', 'horror', 'scifi'] as const
     for (const genre of genres) {
@@ -140,7 +140,7 @@ describe('tips', () => {
     expect(new Set(titles(forYou).slice(2).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
   })
 
-  it('of the season start with works that mention it, and keep to preferred genres', async () => {
+  it('suggests works of preferred genres for the season, beginning with those that mention it', async () => {
     await addTestWork('A winter murder', ['crime'])
     await addTestWork('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
     await addTestWork('Presents', ['crime'], 'P', { tags: ['christmas'] })

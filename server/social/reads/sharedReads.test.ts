@@ -281,7 +281,7 @@ test('ignores a reading finished before the invitation, but opens all conversati
   expect(await loadRead(bo, path)).toMatchObject({ myChapter: 3, lockedFrom: null })
 })
 
-describe('a book finished between the invitation and joining', () => {
+describe('a member who finishes the book between the invitation and joining', () => {
   const joinLate = async () => {
     const { id } = await bo.post<UserBook>('/library', { bookId, status: 'reading', localDate: '2025-03-03' })
     const path = await startRead(bo)
@@ -292,7 +292,7 @@ describe('a book finished between the invitation and joining', () => {
     return { path, id }
   }
 
-  it('counts as finished, even if its reader starts a reread after both have finished', async () => {
+  it('has finished the read, even after starting a reread once all have finished', async () => {
     const { path, id } = await joinLate()
     await finish(ada, '2025-03-03')
     expect((await loadRead(ada, path)).card.finished).toBe(true)
@@ -300,7 +300,7 @@ describe('a book finished between the invitation and joining', () => {
     expect((await loadRead(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
   })
 
-  it('counts the reread instead if the others are still reading', async () => {
+  it('has the progress of a reread if the others are still reading', async () => {
     const { path, id } = await joinLate()
     await bo.post(`/library/${id}/reread`)
     await readToPage(bo, 30)
