@@ -51,11 +51,11 @@ interface PoolQuery {
 
 /** How many works each source may add: enough to fill the longest list, with spares for those that filters remove. */
 const limits = {
-  perSet: 30, bySets: 150, bySeasonSets: 50, likedAuthors: 60, byAuthors: 200, likedTags: 30, byTags: 40, mostRead: 60,
-  bySeason: 30, byMood: 120, byMoodTags: 120, byFriends: 100, bySimilarReaders: 40,
+  perGenreCombination: 30, byGenre: 150, bySeasonGenre: 50, likedAuthors: 60, byAuthors: 200, likedTags: 30, byTags: 40,
+  mostRead: 60, bySeason: 30, byMood: 120, byMoodTags: 120, byFriends: 100, bySimilarReaders: 40,
 }
 /** Limits how many works with the same genres are compared, since a large catalogue has too many. */
-const maxExaminedPerSet = 400
+const maxExaminedPerCombination = 400
 
 /**
  * Gathers the works that may become tips: by genre, liked authors and tags, season and mood, from friends and similar
@@ -74,7 +74,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQu
 }
 
 async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<PoolWork[]> {
-  const sets = await loadGenreSets(db, taste, query)
+  const genreLists = await loadGenreLists(db, taste, query)
   const excluded = sql`
     select work_id from user_books where user_id = ${reader}
     union select work_id from work_ratings where user_id = ${reader}
@@ -87,7 +87,7 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
     select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} activity
     where work_id not in (select work_id from excluded)
     group by work_id order by at desc, work_id limit ${limits.byFriends}`
-  const byGenre = worksOfSets([sets.all, sets.similar, sets.season], query, hasEditionIn(query.lang))
+  const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
   const averageRatings = sql`
     select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts`
   const record = jsonObject<PoolWork>({
@@ -105,7 +105,7 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
       similar_readers as materialized (${likedBySimilarReaders}),
       friend_activity as materialized (${friendActivity}),
       by_genre as materialized (select distinct id from ${byGenre} by_genre),
-      gathered as ((${sql.join(poolSources(taste, query, sets.all), sql`) union (`)}))
+      gathered as ((${sql.join(poolSources(taste, query, genreLists.all), sql`) union (`)}))
     select ${record} as record
     from (select id from gathered except select work_id from excluded) gathered
       cross join lateral (${averageRatings}) rated
@@ -117,10 +117,10 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
 const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = any(works.languages))`
 
 /** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
-function poolSources(taste: Taste, query: PoolQuery, allSets: GenreSets): SQL[] {
+function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
   const inOtherLanguages = sql`
-    select id from ${worksOfSets([allSets], query)} others where (select count(*) from by_genre) < ${limits.bySets}`
+    select id from ${worksByGenre([allGenres], query)} others where (select count(*) from by_genre) < ${limits.byGenre}`
   const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
   const byLikedAuthors = sql`
     select work_id from work_authors where author_id = any(${likedAuthors}) order by work_id limit ${limits.byAuthors}`
@@ -176,21 +176,21 @@ const moodsFromReviews = sql`array(
   where work_id = gathered.id and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
 /** Genre combinations, best liked first, and the maximum number of works to take from all of them. */
-interface GenreSets { sets: Genre[][], maxWorks: number }
+interface GenreList { combinations: Genre[][], maxWorks: number }
 
 /** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
-function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = sql`true`): SQL {
+function worksByGenre(lists: GenreList[], { newReader }: PoolQuery, condition = sql`true`): SQL {
   const coversFirst = newReader ? sql`cover_file is null, ` : sql``
   const worksOfCombination = sql`
     select id from (
       select id, languages, cover_file from works
-      where works.genres = array(select json_array_elements_text(sets.genres))
+      where works.genres = array(select json_array_elements_text(combination.genres))
         and ${condition} and id not in (select work_id from excluded)
-      order by id limit ${maxExaminedPerSet}
+      order by id limit ${maxExaminedPerCombination}
     ) examined
-    order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perSet}`
+    order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perGenreCombination}`
   const worksOfList = sql`
-    select works.id from json_array_elements(list -> 'sets') with ordinality sets (genres, rank)
+    select works.id from json_array_elements(list -> 'combinations') with ordinality combination (genres, rank)
       cross join lateral (${worksOfCombination}) works
     order by rank limit (list ->> 'maxWorks')::int`
   return sql`(
@@ -199,9 +199,9 @@ function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = s
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */
-async function loadGenreSets(
+async function loadGenreLists(
   db: Db, taste: Taste, { mood, season }: PoolQuery,
-): Promise<Record<'all' | 'similar' | 'season', GenreSets>> {
+): Promise<Record<'all' | 'similar' | 'season', GenreList>> {
   // The recursive query skips along the index from one combination to the next, instead of reading all works.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive sets as (
@@ -217,13 +217,12 @@ async function loadGenreSets(
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   const { preferredGenres } = taste
   const isPreferred = (genres: Genre[]) => !preferredGenres.length || overlaps(genres, preferredGenres)
+  const similarToOwnBooks = bestFirst.filter(genres => taste.hasSimilar({ genres, authors: [] }))
+  const fittingSeason = bestFirst.filter(genres => overlaps(genres, seasonGenres[season]) && isPreferred(genres))
   return {
-    all: { sets: bestFirst, maxWorks: limits.bySets },
-    similar: { sets: bestFirst.filter(genres => taste.hasSimilar({ genres, authors: [] })), maxWorks: limits.bySets },
-    season: {
-      sets: bestFirst.filter(genres => overlaps(genres, seasonGenres[season]) && isPreferred(genres)),
-      maxWorks: limits.bySeasonSets,
-    },
+    all: { combinations: bestFirst, maxWorks: limits.byGenre },
+    similar: { combinations: similarToOwnBooks, maxWorks: limits.byGenre },
+    season: { combinations: fittingSeason, maxWorks: limits.bySeasonGenre },
   }
 }
 

@@ -18,20 +18,23 @@ interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
 
 /** Explains why a work suits a reader. It compares as the tips do, so the sheet names the same book as the card. */
 export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
-  const { taste, readersAlike } = await loadReaderProfile(db, reader, workId)
+  const { taste, readersAlike: similarReaderIds } = await loadReaderProfile(db, reader, workId)
+  const ratingBySimilarReaders = sql`(
+    select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
+    where work_id = works.id and counts and user_id = any(${sqlArray(similarReaderIds, 'uuid')}) having count(*) > 0)`
   const { book, genres, tags, readersLikeYou } = requireFound(await firstRow<WhyRow>(db, sql`
-    select ${withAvoidedTopics(bookRecord, reader)} as book, works.genres as genres, works.tags as tags, (
-      select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
-      where work_id = works.id and counts and user_id = any(${sqlArray(readersAlike, 'uuid')}) having count(*) > 0
-    ) as "readersLikeYou"
+    select ${withAvoidedTopics(bookRecord, reader)} as book, works.genres as genres, works.tags as tags,
+      ${ratingBySimilarReaders} as "readersLikeYou"
     from works ${viewerJoins(reader)} where works.id = ${workId}`))
   const traits = { id: workId, genres, tags, authors: book.authors.map(({ id }) => id) }
   const similarBook = taste.findMostSimilar(traits)
+  const resembles = similarBook && await loadResemblance(db, reader, traits, similarBook)
+  const friendEntries = await loadFriendEntries(db, reader, await loadFriends(db, reader), [workId])
   return {
     book,
     genres: genres.filter(genre => taste.favourites.includes(genre)),
-    resembles: similarBook && await loadResemblance(db, reader, traits, similarBook),
-    friends: (await loadFriendEntries(db, reader, await loadFriends(db, reader), [workId])).get(workId) ?? [],
+    resembles,
+    friends: friendEntries.get(workId) ?? [],
     readersLikeYou,
   }
 }

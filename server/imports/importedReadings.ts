@@ -48,12 +48,12 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
   // TBR rows come last, since they add no reading to a book that other rows contain.
   rows.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))
   for (const { row, ...origin } of rows) {
-    const earlierRowsReadingCount = readings.length
+    const countBeforeRow = readings.length
     for (const reading of readingsFromRow(row)) {
-      const sameReadingIndex = readings.slice(0, earlierRowsReadingCount).findIndex(other =>
+      const duplicateIndex = readings.slice(0, countBeforeRow).findIndex(other =>
         row.status === 'tbr' || isSameReading(other, reading))
-      const sameReading = readings[sameReadingIndex]
-      if (sameReading) readings[sameReadingIndex] = { ...fillMissingFields(sameReading, reading), ...origin }
+      const duplicate = readings[duplicateIndex]
+      if (duplicate) readings[duplicateIndex] = { ...fillMissingFields(duplicate, reading), ...origin }
       else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
     }
   }

@@ -28,7 +28,7 @@ async function parseLines(csv: string): Promise<string[][] | null> {
   const unsplitLines = lines.filter(line => line.length === 1 && line[0]?.includes(','))
   const isSplit = unsplitLines.length <= lines.length / 2
   if (isSplit) return lines
-  // Such a spreadsheet doesn't split lines at commas, and saves each line as a single value.
+  // Such a spreadsheet treats commas as text, so it has saved each original line as a single value.
   const savedLines = await splitLines(csv, ';')
   const originalCsv = savedLines?.map(values => values.join(';')).join('\n')
   return originalCsv === undefined ? null : splitLines(originalCsv, ',')
