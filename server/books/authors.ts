@@ -52,14 +52,10 @@ export async function followAuthor(db: Db, reader: Id, authorId: Id, request: Au
   const { notify } = request
   const following = request.following || notify
   if (following) {
+    const wasNotifying = sql`author_follows.notify`
+    const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else excluded.notify_since end`
     await db.insert(authorFollows).values({ userId: reader, authorId, notify })
-      .onConflictDoUpdate({
-        target: [authorFollows.userId, authorFollows.authorId],
-        set: {
-          notify,
-          notifySince: sql`case when author_follows.notify then author_follows.notify_since else excluded.notify_since end`,
-        },
-      })
+      .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify, notifySince } })
   } else {
     await db.delete(authorFollows).where(and(eq(authorFollows.userId, reader), eq(authorFollows.authorId, authorId)))
   }

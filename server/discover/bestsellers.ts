@@ -73,14 +73,14 @@ function loadWorksOfLists(
   db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[],
 ): Promise<RankedWork[]> {
   const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(day, -rankHistoryDays)}`
-  const wasRankedEarlier = sql`exists (
+  const isNewEntry = sql`exists (${earlierRanks}) and not exists (
     ${earlierRanks} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id)`
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
   return rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
-      exists (${earlierRanks}) and not ${wasRankedEarlier} as new
+      ${isNewEntry} as new
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${day}
       and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})

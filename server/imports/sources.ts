@@ -37,10 +37,12 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
   return books
 }
 
+const seriesWithNumber = /^(.+?),? *#(\d+)(-\d+)?$/
+
 /** Numbers volumes that only have the title of their series: Harbour (Harbour, #2) → Harbour 2 */
 function numberVolumes(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
-    const [, seriesName, number = '', rangeEnd = ''] = /^(.+?),? *#(\d+)(-\d+)?$/.exec(book.series ?? '') ?? []
+    const [, seriesName, number = '', rangeEnd = ''] = seriesWithNumber.exec(book.series ?? '') ?? []
     return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
   })
   volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)

@@ -36,7 +36,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
     const [savedSession] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
     const session = savedSession
       ? await updateSavedSession(tx, reading, savedSession, input)
-      : await insertSession(tx, reader, reading, input, latestFirstDays)
+      : await saveNewSession(tx, reader, reading, input, latestFirstDays)
     await awardSessionBadges(tx, reading, input.id, latestFirstDays)
     return {
       ...await progressResult(tx, reader.id, reading.id, lastDay.localDate),
@@ -58,26 +58,13 @@ async function awardSessionBadges(tx: Db, reading: Reading, sessionId: Id, lates
   }
 }
 
-/** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
-async function insertSession(
-  tx: Db, reader: Reader, reading: Reading, input: SessionInput, [lastDay, ...earlierDays]: SessionDays,
+async function saveNewSession(
+  tx: Db, reader: Reader, reading: Reading, input: SessionInput, latestFirstDays: SessionDays,
 ): Promise<LogEntry> {
-  const { id, startPage, endPage, save: saveNumber } = input
-  const startedAt = new Date(input.startedAt)
+  const { startPage, endPage } = input
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
-  const commonColumns = { userId: reading.userId, userBookId: reading.id, at: startedAt, startPage }
-  const [session] = await tx.insert(readingLog).values({
-    ...commonColumns, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS,
-    earlierSeconds: earlierDays.reduce((sum, { durationS }) => sum + durationS, 0),
-    hour: hourIn(reader.timeZone, startedAt), savedPage: endPage, savedPercent: endPercent, savedAs: saveNumber,
-  }).onConflictDoNothing().returning()
-  if (!session) throw new ApiError('not_found')
-  if (earlierDays.length) {
-    await tx.insert(readingLog).values(earlierDays.map(({ localDate, durationS }) =>
-      ({ ...commonColumns, partOf: id, timed: false, day: localDate, seconds: durationS })))
-  }
-
-  const firstDay = (earlierDays.at(-1) ?? lastDay).localDate
+  const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, latestFirstDays)
+  const firstDay = (latestFirstDays.at(-1) ?? latestFirstDays[0]).localDate
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
   await saveReading(tx, reading, {
     ...statusChangeOnProgress(reading, firstDay),
@@ -85,6 +72,26 @@ async function insertSession(
     lastReadAt: laterDate(reading.lastReadAt, await sessionEnd(tx, session)),
   })
   await awardStamps(tx, reading.userId, firstDay)
+  return session
+}
+
+/** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
+async function insertSession(
+  tx: Db, reader: Reader, reading: Reading, input: SessionInput, [lastDay, ...earlierDays]: SessionDays,
+): Promise<LogEntry> {
+  const { id, startPage, endPage, percent, save: saveNumber } = input
+  const startedAt = new Date(input.startedAt)
+  const commonColumns = { userId: reading.userId, userBookId: reading.id, at: startedAt, startPage }
+  const [session] = await tx.insert(readingLog).values({
+    ...commonColumns, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS,
+    earlierSeconds: earlierDays.reduce((sum, { durationS }) => sum + durationS, 0),
+    hour: hourIn(reader.timeZone, startedAt), savedPage: endPage, savedPercent: percent, savedAs: saveNumber,
+  }).onConflictDoNothing().returning()
+  if (!session) throw new ApiError('not_found')
+  if (earlierDays.length) {
+    await tx.insert(readingLog).values(earlierDays.map(({ localDate, durationS }) =>
+      ({ ...commonColumns, partOf: id, timed: false, day: localDate, seconds: durationS })))
+  }
   return session
 }
 

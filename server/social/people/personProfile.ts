@@ -66,7 +66,7 @@ async function loadCurrentBooks(
     .filter(sharedRead => hasJoined(sharedRead, reader) && hasJoined(sharedRead, person))
     .filter(sharedRead => !sharedRead.ended && !isFinishedBuddyRead(sharedRead))
   return books.parse().map(({ book, percent }) => {
-    const sharedRead = runningReads.find(sharedRead => sharedRead.book.id === book.id)
+    const sharedRead = runningReads.find(runningRead => runningRead.book.id === book.id)
     return {
       book,
       groupReadId: sharedRead?.id ?? null,
