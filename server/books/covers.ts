@@ -37,17 +37,18 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
   })
   // Covers that many readers have chosen come first.
   const timesChosen = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
+  const editionCovers = sql`
+    select ${edition} as record from editions join pictures on pictures.id = cover_id
+    where editions.work_id = works.id and cover_id is distinct from works.cover_id
+      and cover_id not in ${reportedPictures(reader)}
+    order by ${timesChosen} desc, year desc nulls last, editions.id limit ${maxEditions}`
   const choice = jsonObject<CoverChoice>({
     choice: sql`coalesce(choice, 'work')`,
     editionId: sql`case when choice = 'edition' then edition_id end`,
     workCoverUrl: sql`case when cover_id not in ${reportedPictures(reader)} then '/api/covers/' || cover_file end`,
     photoUrl: sql`(select '/api/cover-photos/' || file from pictures where id = photo_id)`,
     reported: sql`exists ${reportedPictures(reader)}`,
-    editions: sql`coalesce((select json_agg(record) from (
-      select ${edition} as record from editions join pictures on pictures.id = cover_id
-      where editions.work_id = works.id and cover_id is distinct from works.cover_id
-        and cover_id not in ${reportedPictures(reader)}
-      order by ${timesChosen} desc, year desc nulls last, editions.id limit ${maxEditions}) editions), '[]')`,
+    editions: sql`coalesce((select json_agg(record) from (${editionCovers}) editions), '[]')`,
   })
   return requireFound(await queryJson<CoverChoice>(db, sql`
     select ${choice} from works left join cover_choices on work_id = works.id and user_id = ${reader}

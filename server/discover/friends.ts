@@ -39,15 +39,15 @@ const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const activityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`
+  const latestBooksOfFriend = sql`
+    select work_id, at from user_books cross join lateral (select ${activityAt} as at) activity
+    where user_id = friend and newest and at is not null
+    order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}`
+  const recommendedBooks = sql`
+    select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})`
   return sql`(
-    select work_id, at from unnest(${friendIds}) as friend cross join lateral (
-      select work_id, at from user_books cross join lateral (select ${activityAt} as at) activity
-      where user_id = friend and newest and at is not null
-      order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}
-    ) latest
-    union all
-    select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})
-  )`
+    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${latestBooksOfFriend}) latest
+    union all ${recommendedBooks})`
 }
 
 const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as const

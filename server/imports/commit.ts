@@ -239,7 +239,7 @@ function changesOfWork(
   const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
   for (const reading of mergeReadings(storedReadings, ratedRows, earlierRows)) {
     const { id = randomUUID(), review, importedEndDays } = reading
-    const stored = storedReadings.find(each => each.id === id)
+    const stored = storedReadings.find(({ id: storedId }) => storedId === id)
     if (stored) {
       // Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update.
       const hasVisibleChange = !isDeepStrictEqual({ ...stored, importedEndDays }, reading)

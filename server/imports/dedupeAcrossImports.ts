@@ -160,11 +160,11 @@ function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
   const isSameReading = a.loneDay !== null && a.loneDay === b.loneDay
   if (isSameCopy && isSameReading) return true
 
-  const isSameMoment = a.moment !== null && a.moment === b.moment
+  const isSameDate = a.moment !== null && a.moment === b.moment
   function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): boolean {
     const mayDropSubtitle = isSameCopy || (isSameReading && !book.isNamedAsSeries)
     if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
-    return isSameMoment && haveCommon(book.titles, longTitledBook.volumeTitles)
+    return isSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
   }
   const hasSameTitle = haveCommon(a.titles, b.titles) || hasShortTitleOf(a, b) || hasShortTitleOf(b, a)
   return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy)

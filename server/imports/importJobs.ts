@@ -33,7 +33,7 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
     count(*) filter (where state = 'review') as review, count(*) filter (where state = 'missing') as missing
   from (
     select case when committed_at is not null and state in ('found', 'review') then 'retrying' else state end as state
-    from import_rows where job_id = import_jobs.id and state <> 'added') rest) counts`
+    from import_rows where job_id = import_jobs.id and state <> 'added') remaining_rows) counts`
 
 /** Returns imports that aren't committed yet, or that still have rows to retry. */
 export function loadImportJobs(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
