@@ -8,7 +8,7 @@ import { coverTint, coverUrl, readerCount, viewerJoins, titleForViewer } from '.
 import { jsonObject } from '../records/jsonObject'
 
 /** Returns an author with all their works, the most widely read first. */
-export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
+export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
   const book = jsonObject<AuthorBook>({
     id: works.id,
     title: titleForViewer,

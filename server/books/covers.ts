@@ -15,7 +15,7 @@ import { jsonObject } from '../records/jsonObject'
 import { requireWork } from './works'
 
 /** Returns the cover that the reader now sees. It is the response to every change of a cover. */
-async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
+async function loadBookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
   return requireFound(await queryJson<BookCover>(db, sql`
     select ${jsonObject<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${viewerJoins(reader)}
     where works.id = ${workId}`))
@@ -27,7 +27,7 @@ const reportedPictures = (reader: Id) => sql`(
 
 const maxEditions = 30
 
-export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
+export async function loadCoverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
   const edition = jsonObject<EditionCover>({
     id: sql`editions.id`,
     coverUrl: sql`'/api/covers/' || file`,
@@ -66,7 +66,7 @@ function changeCover(
     const [book] = await tx.select({ id: userBooks.id }).from(userBooks)
       .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true)))
     if (book) await awardBadges(tx, reader, { today: todayIn(timeZone), changed: ['covers'], userBookId: book.id })
-    return bookCover(tx, reader, workId)
+    return loadBookCover(tx, reader, workId)
   })
 }
 

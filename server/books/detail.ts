@@ -18,7 +18,7 @@ type BookDetailRow = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[
   & Omit<BookDetail, keyof Book | 'latestReviews'>
 
 /** Returns a work with the reviews, moods and warnings that this reader may see. */
-export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
+export async function loadBookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
   const reviewed = sql`
     select reviews.*, user_books.rating, user_books.user_id, users.display_name,
       ${seesReview(reader)} and ${hasRatingOrText} as is_shown, ${isReviewCounted} as is_counted

@@ -2,7 +2,7 @@ import type { Id, UserBook } from '@contract/records'
 import type { ManualBook } from '@contract/requests/books'
 import type { Db, JsonText } from '../db'
 import { ApiError } from '../http/errors'
-import { libraryTransaction, userBook } from '../library/readings'
+import { libraryTransaction, loadUserBook } from '../library/readings'
 import { addBookInTransaction } from '../library/userBooks'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture } from '../pictures/store'
@@ -26,6 +26,6 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       id, workId, title, status, format, localDate, pageCount: book.pages,
     })
     if (!userBookId) throw new ApiError('already_in_library')
-    return userBook(tx, reader, userBookId)
+    return loadUserBook(tx, reader, userBookId)
   })
 }

@@ -264,7 +264,7 @@ function mayHaveSimilarWord(word: string): SQL {
 }
 
 /** Builds the search response, with the works in the order of their ids and as the reader sees them. */
-export async function searchResponse(
+export async function loadSearchResponse(
   db: Db, reader: Viewer, text: string, { ids, suggestion, series }: CatalogueMatches, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
   const book = bookRecordWithTitle(searchResultTitle(series ?? text, ids))

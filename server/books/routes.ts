@@ -1,9 +1,9 @@
 import * as input from '@contract/requests/books'
 import { localDate } from '../http/days'
 import { megabyte, Routes } from '../http/routes'
-import { authorPage, followAuthor } from './authors'
-import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
-import { bookDetail } from './detail'
+import { loadAuthorPage, followAuthor } from './authors'
+import { chooseCover, loadCoverChoice, reportCover, setCoverPhoto } from './covers'
+import { loadBookDetail } from './detail'
 import { addManualBook } from './manual'
 import { lookUpDetails, lookUpEditions } from './outsideCatalogue/lookUp'
 import { search, searchRemote } from './searchBooks'
@@ -16,7 +16,7 @@ books.reader('GET /books/search/remote', { query: input.remoteSearch, limit: 're
   searchRemote(call, call.reader, call.query))
 
 books.reader('GET /books/:id', {}, async call => {
-  const book = await bookDetail(call.db, call.reader.id, call.params.id)
+  const book = await loadBookDetail(call.db, call.reader.id, call.params.id)
   lookUpDetails(call, call.params.id)
   return book
 })
@@ -26,7 +26,7 @@ books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }
 
 books.reader('GET /books/:id/covers', {}, async call => {
   await lookUpEditions(call, call.params.id)
-  return coverChoice(call.db, call.reader.id, call.params.id)
+  return loadCoverChoice(call.db, call.reader.id, call.params.id)
 })
 
 books.reader('PUT /books/:id/cover-choice', { body: input.coverChoice }, ({ db, reader, params, body }) =>
@@ -38,7 +38,7 @@ books.reader('PUT /books/:id/cover-photo', { body: input.coverPhoto, bodyLimit: 
 books.reader('POST /books/:id/cover-report', { body: input.coverReport }, ({ db, reader, params, body }) =>
   reportCover(db, reader, params.id, body))
 
-books.reader('GET /authors/:id', {}, ({ db, reader, params }) => authorPage(db, reader.id, params.id))
+books.reader('GET /authors/:id', {}, ({ db, reader, params }) => loadAuthorPage(db, reader.id, params.id))
 
 books.reader('PUT /authors/:id/follow', { body: input.authorFollow }, ({ db, reader, params, body }) =>
   followAuthor(db, reader.id, params.id, body))

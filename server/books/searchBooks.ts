@@ -9,7 +9,7 @@ import { refundCalls } from '../http/limits'
 import { hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from './outsideCatalogue/client'
 import { lookUpCovers } from './outsideCatalogue/lookUp'
 import { fetchCovers, toCatalogueQuery, searchOutside } from './outsideCatalogue/searchOutside'
-import { findWorks, filterWorks, noMatches, searchResponse, findSeriesName, type CatalogueMatches } from './ownCatalogue'
+import { findWorks, filterWorks, noMatches, loadSearchResponse, findSeriesName, type CatalogueMatches } from './ownCatalogue'
 import { searchKeys } from './recognise'
 import { cancelPendingSearch, survivesDebounce } from './searchDebounce'
 import { withoutLeadingFillers } from './spellingVariants'
@@ -27,24 +27,24 @@ export async function search(
   const canSearchOutside = query.q !== '' && isCatalogueConfigured(context)
   if (query.defer) {
     const pending = canSearchOutside && matches.ids.length < query.limit
-    return searchResponse(context.db, reader.id, query.q, matches, pending)
+    return loadSearchResponse(context.db, reader.id, query.q, matches, pending)
   }
   if (canSearchOutside && !matches.areExact) {
     const isLatestSearch = isValidIsbn(query.q) || await survivesDebounce(reader.sessionId)
     if (isLatestSearch) return searchOutsideToo(context, reader, query, matches)
   }
-  return searchResponse(context.db, reader.id, query.q, matches, false)
+  return loadSearchResponse(context.db, reader.id, query.q, matches, false)
 }
 
 /** Searches the outside catalogue, for clients that already show the results of Ruvo's own catalogue. */
 export async function searchRemote(context: CatalogueContext, reader: Reader, query: SearchQuery) {
   const { db } = context
-  if (!query.q || !isCatalogueConfigured(context)) return searchResponse(db, reader.id, query.q, noMatches, false)
+  if (!query.q || !isCatalogueConfigured(context)) return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   // During an outage the search fails at once, so there is no need to wait for a pause in typing.
   const isLatestSearch = await hasOutage(db) || await survivesDebounce(reader.sessionId)
   if (!isLatestSearch) {
     await refundCalls(context, 'remoteSearch', reader.id)
-    return searchResponse(db, reader.id, query.q, noMatches, false)
+    return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   }
   const [key = '', possibleSeries = ''] = await searchKeys(db, [query.q, withoutLeadingFillers(query.q)])
   const series = await findSeriesName(db, key, possibleSeries)
@@ -73,11 +73,11 @@ async function searchOutsideToo(
     const remainingMs = timeoutMs - (performance.now() - startedAt)
     await fetchCovers(context, covers, remainingMs)
     const matches = await combineMatches(db, reader, query, ownMatches, outsideIds)
-    return await searchResponse(db, reader.id, query.q, matches, false)
+    return await loadSearchResponse(db, reader.id, query.q, matches, false)
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
     failedSearches.set(reader.sessionId, query.q)
-    if (ownMatches.ids.length) return searchResponse(db, reader.id, query.q, ownMatches, false)
+    if (ownMatches.ids.length) return loadSearchResponse(db, reader.id, query.q, ownMatches, false)
     throw new ApiError('provider_unavailable')
   }
 }

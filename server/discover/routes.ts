@@ -1,13 +1,14 @@
 import * as input from '@contract/requests/discover'
 import { Routes } from '../http/routes'
 import { loadBestsellers } from './bestsellers'
-import { loadDiscoverPage as feed } from './feed'
+import { loadDiscoverPage } from './feed'
 import { dismiss, rateQuickly } from './feedback'
 import { loadDiscoverWhy } from './why'
 
 export const discover = new Routes()
 
-discover.reader('GET /discover', { query: input.feedQuery }, ({ db, reader, query }) => feed(db, reader.id, query))
+discover.reader('GET /discover', { query: input.feedQuery }, ({ db, reader, query }) =>
+  loadDiscoverPage(db, reader.id, query))
 
 discover.reader('GET /discover/bestsellers', { query: input.bestsellersQuery }, ({ db, reader, query }) =>
   loadBestsellers(db, reader.id, query.lang))

@@ -11,7 +11,7 @@ import type { Reader } from '../http/access'
 import { loadCalendar, awardStamps } from '../streak'
 import { isNewPosition, latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
 import { statusChange, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
-import { libraryTransaction, requireOwnReading, saveReading, userBook } from './readings'
+import { libraryTransaction, requireOwnReading, saveReading, loadUserBook } from './readings'
 
 /** Reading a TBR or paused book changes its status to `reading`. */
 export function statusChangeOnProgress(reading: Reading, today: string): ReadingChange {
@@ -60,17 +60,17 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
         placedAt: isNew ? await timeOfPosition(tx, reading, entryId, position, reportedAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
       const isAlreadySaved = !addedEntry
-      if (isAlreadySaved) return progressResult(tx, reader.id, id, day)
+      if (isAlreadySaved) return loadProgressResult(tx, reader.id, id, day)
     }
     const newPosition = isNew ? await latestPositionChange(tx, reading) : positionChange(reading, position)
     await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...newPosition, lastReadAt })
     await awardStamps(tx, reader.id, day)
     await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId: id })
-    return progressResult(tx, reader.id, id, day)
+    return loadProgressResult(tx, reader.id, id, day)
   })
 }
 
-export async function progressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {
-  const book = await userBook(tx, reader, id)
+export async function loadProgressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {
+  const book = await loadUserBook(tx, reader, id)
   return { userBook: book.parse(), today: (await loadCalendar(tx, reader, today)).status(today) }
 }

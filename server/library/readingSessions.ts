@@ -11,7 +11,7 @@ import type { Reader } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
-import { changeKindsFor, dayOfReading, laterDate, progressResult, statusChangeOnProgress } from './progress'
+import { changeKindsFor, dayOfReading, laterDate, loadProgressResult, statusChangeOnProgress } from './progress'
 import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading } from './readings'
 
@@ -39,7 +39,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
       : await saveNewSession(tx, reader, reading, input, latestFirstDays)
     await awardSessionBadges(tx, reading, input.id, latestFirstDays)
     return {
-      ...await progressResult(tx, reader.id, reading.id, lastDay.localDate),
+      ...await loadProgressResult(tx, reader.id, reading.id, lastDay.localDate),
       session: buildSession(session),
       newBadges: await badgesOfSession(tx, reader.id, input.id),
     }
@@ -69,7 +69,7 @@ async function saveNewSession(
   await saveReading(tx, reading, {
     ...statusChangeOnProgress(reading, firstDay),
     ...await applySessionPosition(tx, reading, session, newPosition),
-    lastReadAt: laterDate(reading.lastReadAt, await sessionEnd(tx, session)),
+    lastReadAt: laterDate(reading.lastReadAt, await loadSessionEnd(tx, session)),
   })
   await awardStamps(tx, reading.userId, firstDay)
   return session
@@ -123,7 +123,7 @@ async function updateSavedSession(
  * Returns when the session ended. After a pause overnight, that is at least the midnight before its last day, in the
  * reader's time zone. Since a device's clock may run ahead, it is never later than the first save.
  */
-async function sessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
+async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
   const [session] = await tx.select({
     end: sql`least(reading_log.created_at, greatest(at + make_interval(secs => seconds + earlier_seconds),
       case when earlier_seconds > 0 then day::timestamp at time zone users.time_zone end))`.mapWith(readingLog.at),
@@ -140,7 +140,7 @@ async function applySessionPosition(
   const { page = null, percent = null } = position
   const hasPosition = page !== null || percent !== null
   if (!hasPosition) return {}
-  const placedAt = await timeOfPosition(tx, reading, session.id, position, await sessionEnd(tx, session))
+  const placedAt = await timeOfPosition(tx, reading, session.id, position, await loadSessionEnd(tx, session))
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }

@@ -39,7 +39,7 @@ export async function requireOwnReading(db: Db, reader: Id, id: Id): Promise<Rea
   return { ...reading, pageTotal: reading.pageCount ?? workPages }
 }
 
-export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<UserBook>> {
+export async function loadUserBook(db: Db, reader: Id, id: Id): Promise<JsonText<UserBook>> {
   return requireFound(await queryJson<UserBook>(db, sql`
     select ${userBookRecord()} from ${userBooksWithJoins(reader)}
     where user_books.id = ${id} and user_books.user_id = ${reader}`))

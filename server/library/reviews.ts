@@ -21,7 +21,7 @@ const reviewRecord = jsonObject<BookReview>({
   warnings: reviews.warnings,
 })
 
-export async function ownReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
+export async function loadOwnReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
   return requireFound(await queryJson<BookReview>(db, sql`
     select ${reviewRecord} from reviews join user_books on user_books.id = reviews.user_book_id
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
@@ -42,6 +42,6 @@ export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }
     await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
     const { visibility } = review
     await awardBadges(tx, reader.id, { today: todayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })
-    return ownReview(tx, reader.id, id)
+    return loadOwnReview(tx, reader.id, id)
   })
 }

@@ -2,17 +2,17 @@ import * as input from '@contract/requests/library'
 import { localDate } from '../http/days'
 import { Routes } from '../http/routes'
 import { logProgress } from './progress'
-import { userBook } from './readings'
+import { loadUserBook } from './readings'
 import { saveSession } from './readingSessions'
-import { ownReview, reviewAudience, saveReview } from './reviews'
-import { addToLibrary, changeBook, setPrivate, removeBook, reread, userBookList } from './userBooks'
+import { loadOwnReview, reviewAudience, saveReview } from './reviews'
+import { addToLibrary, changeBook, setPrivate, removeBook, reread, loadUserBooks } from './userBooks'
 
 export const library = new Routes()
 
 library.reader('GET /library', { query: input.libraryQuery }, ({ db, reader, query }) =>
-  userBookList(db, reader.id, query.status))
+  loadUserBooks(db, reader.id, query.status))
 
-library.reader('GET /library/:id', {}, ({ db, reader, params }) => userBook(db, reader.id, params.id))
+library.reader('GET /library/:id', {}, ({ db, reader, params }) => loadUserBook(db, reader.id, params.id))
 
 library.reader('POST /library', { body: input.newBook.extend({ localDate }) }, ({ db, reader, body }) => {
   const { bookId, scanned, ...book } = body
@@ -32,7 +32,7 @@ library.reader('POST /library/:id/progress', { body: input.progress }, ({ db, re
 
 library.reader('POST /library/:id/reread', {}, ({ db, reader, params }) => reread(db, reader, params.id))
 
-library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => ownReview(db, reader.id, params.id))
+library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => loadOwnReview(db, reader.id, params.id))
 
 library.reader('GET /library/:id/review/audience', {}, ({ db, reader, params }) =>
   reviewAudience(db, reader.id, params.id))

@@ -12,14 +12,14 @@ import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
 import { preserveFinishesBeforeReread, preserveFinishOfReading } from '../social/reads/finishes'
 import { notifyFriends } from '../social/updates'
 import { statusChange, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
-import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, userBook } from './readings'
+import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, loadUserBook } from './readings'
 
 /** Latest use first, but a reread before older readings. userBooksWithJoins() joins the newest reading as `mine`. */
 const byLastUse = sql`least(
     greatest(user_books.last_read_at, user_books.updated_at), greatest(mine.last_read_at, mine.updated_at)) desc,
   user_books.reread_index desc, user_books.id`
 
-export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
+export function loadUserBooks(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
   return queryJsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} ${status ? sql`and user_books.status = ${status}` : sql``}
@@ -92,7 +92,7 @@ export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonTex
     requireValidDates(book, book, book.localDate)
     const id = await addBookInTransaction(tx, reader, book)
     if (!id) throw new ApiError('already_in_library')
-    return userBook(tx, reader, id)
+    return loadUserBook(tx, reader, id)
   })
 }
 
@@ -112,7 +112,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     const affectsBadges = Object.keys(change).some(key => key !== 'rating')
     const trigger: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
     const newBadges = affectsBadges ? await awardBadges(tx, reader, trigger) : []
-    return { ...(await userBook(tx, reader, id)).parse(), newBadges }
+    return { ...(await loadUserBook(tx, reader, id)).parse(), newBadges }
   })
 }
 
@@ -159,7 +159,7 @@ export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBoo
       .orderBy(desc(userBooks.rereadIndex)).limit(1)
     const { id: newestId, status, rereadIndex, ...newestReading } = requireFound(newest)
     const isOver = status === 'read' || status === 'dnf'
-    if (!isOver) return userBook(tx, reader.id, newestId)
+    if (!isOver) return loadUserBook(tx, reader.id, newestId)
 
     await preserveFinishesBeforeReread(tx, reader.id, workId)
     const today = todayIn(reader.timeZone)
@@ -169,6 +169,6 @@ export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBoo
       format, pageCount, coverColor, private: isPrivate, privateAt,
     }).returning({ id: userBooks.id })
     await notifyFellowReaders(tx, reader.id, [workId])
-    return userBook(tx, reader.id, requireFound(added).id)
+    return loadUserBook(tx, reader.id, requireFound(added).id)
   })
 }

@@ -18,7 +18,7 @@ export const messageRecord = (readerId: Id) => jsonObject<ChatMessage>({
 })
 
 /** Loads a message for one reader. Returns null if the reader or the author has blocked the other. */
-export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
+export function loadMessageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
   return queryJson<ChatMessage>(db, sql`
     select ${messageRecord(readerId)} from messages join users on users.id = messages.author_id
     where messages.id = ${messageId} and ${seesPerson(readerId, users.id)}`)

@@ -2,7 +2,7 @@ import { streamSSE, type SSEStreamingApi } from 'hono/streaming'
 import type { ChatMessage, Id } from '@contract/records'
 import type { Db, JsonText } from '../db'
 import { Routes } from '../http/routes'
-import { messageFor } from './messages'
+import { loadMessageFor } from './messages'
 import type { LiveEvent } from './index'
 
 export const live = new Routes()
@@ -15,7 +15,7 @@ const messagesByReader = new WeakMap<LiveEvent, Map<Id, Message>>()
 /** Loads a message once per reader, even if they have several open streams. */
 function loadMessageOnce(db: Db, readerId: Id, event: LiveEvent & { kind: 'message' }): Message {
   const messages = messagesByReader.get(event) ?? new Map<Id, Message>()
-  const message = messages.get(readerId) ?? messageFor(db, readerId, event.messageId)
+  const message = messages.get(readerId) ?? loadMessageFor(db, readerId, event.messageId)
   messagesByReader.set(event, messages.set(readerId, message))
   return message
 }

@@ -5,7 +5,7 @@ import { firstRow, queryJsonList, sqlArray, rows, type Db, type JsonText } from 
 import { messages, users } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
 import { publishEvent } from '../../live'
-import { messageFor, messageRecord } from '../../live/messages'
+import { loadMessageFor, messageRecord } from '../../live/messages'
 import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
 import { seesPerson } from '../../visibility'
@@ -150,7 +150,7 @@ export function sendMessage(
       .onConflictDoNothing().returning({ id: messages.id })
     if (added) await publishEvent(tx, { kind: 'message', to: recipients, messageId: added.id })
     const { id } = added ?? requireFound(await findStoredMessage(tx, messageKey))
-    return requireFound(await messageFor(tx, reader, id))
+    return requireFound(await loadMessageFor(tx, reader, id))
   })
 }
 
