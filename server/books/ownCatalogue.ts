@@ -116,8 +116,8 @@ async function findVolumes(
 ): Promise<CatalogueMatches | null> {
   const seriesKey = seriesIn(key)
   if (!seriesKey) return null
-  const seriesName = await findSeriesName(db, seriesKey, seriesIn(possibleSeries) ?? seriesKey)
-  const series = seriesName ?? seriesKey
+  const shorterSeriesKey = seriesIn(possibleSeries) ?? seriesKey
+  const series = await findSeriesName(db, seriesKey, shorterSeriesKey) ?? seriesKey
   const ids = await findBestMatches(db, reader, query, searchTextHas(` ${series}`), [series])
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { sqlArray, rows, type Db } from '../db'
 import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type BookDescription, type CatalogueWork } from './sameBook'
@@ -51,24 +51,9 @@ async function findSimilarWorks(
 ): Promise<CatalogueWork[]> {
   const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
   const outsideKeys = sqlArray(books.flatMap(book => book.outsideKey ?? []), 'text')
-  const wantedBooks = books.map(({ title, year, authors }) => ({
-    title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
-  }))
-  const wantedByName = sql`
-    select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
-      array_agg(distinct series) filter (where series is not null) as series
-    from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, names text[])
-      cross join unnest(names) as name
-    group by name`
-  // The query compares titles only within an author's works, which is much faster. An import may have thousands of
-  // books by one author, so they are grouped by name: the author's works are then read once, and not for every book.
-  const withSimilarTitle = sql`
-    select works.id from (${wantedByName}) wanted
-      join authors on regexp_replace(key, '^.* ', '') = wanted.name
-      join work_authors on author_id = authors.id join works on works.id = work_id
-    where ${workTitles} && wanted.titles or ${isVolume} ${allowPartialTitles ? sql`or ${hasPartialTitle}` : sql``}`
   const withSameIsbn = sql`select work_id from editions where isbn13 = any(${isbns}) and not typed`
   const withSameOutsideKey = sql`select id from works where outside_key = any(${outsideKeys})`
+  const withSimilarTitle = worksWithSimilarTitle(books, allowPartialTitles)
   const works = await rows<CatalogueWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${workTitles} as titles,
       array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
@@ -84,6 +69,28 @@ async function findSimilarWorks(
     titles: work.titles.map(normalizeTitle),
     ownTitles: work.ownTitles.map(normalizeTitle),
   }))
+}
+
+/**
+ * Compares titles only within an author's works, which is much faster. An import may have thousands of books by one
+ * author, so they are grouped by name: the author's works are then read once, and not for every book.
+ */
+function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boolean): SQL {
+  const wantedBooks = books.map(({ title, year, authors }) => ({
+    title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
+  }))
+  const wantedByName = sql`
+    select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
+      array_agg(distinct series) filter (where series is not null) as series
+    from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, names text[])
+      cross join unnest(names) as name
+    group by name`
+  const surnameOfAuthor = sql`regexp_replace(authors.key, '^.* ', '')`
+  return sql`
+    select works.id from (${wantedByName}) wanted
+      join authors on ${surnameOfAuthor} = wanted.name
+      join work_authors on author_id = authors.id join works on works.id = work_id
+    where ${workTitles} && wanted.titles or ${isVolume} ${allowPartialTitles ? sql`or ${hasPartialTitle}` : sql``}`
 }
 
 /** Normalizes texts in the way in which titles and names are compared. */

@@ -14,6 +14,17 @@ export async function findLaterVolumes(
 ): Promise<ReadonlySet<Candidate>> {
   const possibleLaterVolumes = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
+  const worksByAuthor = new Map<Id, WorkTraits[]>()
+  for (const work of await loadUnreadOrDislikedWorks(db, reader, authors)) {
+    for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
+  }
+  return new Set(possibleLaterVolumes.filter(work => {
+    const unreadOfSameAuthors = work.authors.flatMap(author => worksByAuthor.get(author) ?? [])
+    return unreadOfSameAuthors.some(unread => isLaterVolumeThan(work, unread))
+  }))
+}
+
+async function loadUnreadOrDislikedWorks(db: Db, reader: Id, authors: Id[]): Promise<WorkTraits[]> {
   const begunAndNotDisliked = sql`
     select work_id from user_books
     where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
@@ -23,14 +34,7 @@ export async function findLaterVolumes(
       select work_id from work_authors where author_id = author and work_id not in (${begunAndNotDisliked})
       order by work_id limit ${maxWorksPerAuthor}
     ) volumes`)
-  const worksByAuthor = new Map<Id, WorkTraits[]>()
-  for (const work of (await loadTraits(db, unreadOrDisliked.map(({ id }) => id))).values()) {
-    for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
-  }
-  return new Set(possibleLaterVolumes.filter(work => {
-    const unreadOfSameAuthors = work.authors.flatMap(author => worksByAuthor.get(author) ?? [])
-    return unreadOfSameAuthors.some(unread => isLaterVolumeThan(work, unread))
-  }))
+  return [...(await loadTraits(db, unreadOrDisliked.map(({ id }) => id))).values()]
 }
 
 /** Whether a work continues another: by its number in a curated series, or else by a shared hero and a later date. */

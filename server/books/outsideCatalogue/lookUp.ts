@@ -89,22 +89,23 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
   const work = await firstRow<KnownWork>(db, sql`
     update works set detailed_at = ${now().toISOString()}, looked_up_at = coalesce(looked_up_at, ${now().toISOString()})
     where id = ${workId} and detailed_at is null and ${isDue()} returning ${knownWorkColumns}`)
-  if (!work) return
-  await retryLaterIfUnavailable(db, workId, async () => {
-    const searchResult = work.outsideKey ? null : await findWork(context, work)
-    const outsideKey = work.outsideKey ?? searchResult?.key
-    if (!outsideKey) return
-    const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
-      runInBackground(() => retryLaterIfUnavailable(db, workId, lookUp))
-    lookUpInBackground(() => addCover(context, workId, searchResult))
-    const editionsLookup = addEditionsWithCovers(context, work, outsideKey)
-    // The rest loads in the background, even if covers are unavailable.
-    lookUpInBackground(async () => {
-      await addDescription(context, workId, outsideKey)
-      await addAuthorDates(context, workId)
-    })
-    await editionsLookup
+  if (work) await retryLaterIfUnavailable(db, workId, () => addDetails(context, work))
+}
+
+/** Waits only for the editions and their covers. The rest loads in the background, even if covers are unavailable. */
+async function addDetails(context: CatalogueContext, work: KnownWork) {
+  const searchResult = work.outsideKey ? null : await findWork(context, work)
+  const outsideKey = work.outsideKey ?? searchResult?.key
+  if (!outsideKey) return
+  const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
+    runInBackground(() => retryLaterIfUnavailable(context.db, work.id, lookUp))
+  lookUpInBackground(() => addCover(context, work.id, searchResult))
+  const editionsLookup = addEditionsWithCovers(context, work, outsideKey)
+  lookUpInBackground(async () => {
+    await addDescription(context, work.id, outsideKey)
+    await addAuthorDates(context, work.id)
   })
+  await editionsLookup
 }
 
 /** If the outside catalogue or its covers are unavailable, schedules another attempt for this work in an hour. */
