@@ -34,7 +34,6 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
 interface Credit { name: string, key: string }
 interface KnownAuthor { id: Id, key: string }
 
-/** Returns the ids of the authors by key. Those whose names are only spelled in another way aren't added again. */
 async function addUnknownAuthors(tx: Db, credits: Credit[]): Promise<Map<string, Id>> {
   const idsByKey = new Map<string, Id>()
   const idsByNormalizedName = await findSimilarAuthors(tx, credits.map(({ key }) => key))

@@ -57,7 +57,6 @@ async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
   return { key, possibleSeries: name, withoutFillerWords: bare, withoutElisions: barest, withoutSubtitle: short }
 }
 
-/** Finds works whose titles are written in another way, such as without an article or with a number in digits. */
 function findSpellingVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys): Promise<Id[]> {
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titles = [withoutArticle(key), ...withoutSubtitle ? [withoutSubtitle] : []]

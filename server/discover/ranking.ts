@@ -38,7 +38,6 @@ function overallScore(work: Candidate, taste: Taste): number {
   return taste.score(work) + ratingScore + fameScore + (isWidelyRead ? widelyReadBonus : 0)
 }
 
-/** The number of tips that the page shows of a list. */
 const tipsInView = 10
 
 /**

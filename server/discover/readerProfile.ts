@@ -11,7 +11,6 @@ import { loadTraits } from './traits'
 
 /** Readers are new until they have read or rated this many books. */
 const newReaderLimit = 5
-/** Readers are similar if they have this many works in common. */
 const minCommonBooks = 5
 const maxSimilarReaders = 50
 

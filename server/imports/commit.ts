@@ -135,7 +135,6 @@ async function createMissingWorks(db: Db, jobId: Id) {
   } while (createdCount > 0)
 }
 
-/** Returns the number of created works. */
 async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
   const nextRows = await rows<{ place: number, row: ImportedRow }>(tx, sql`
     select place, "row" from import_rows
@@ -155,7 +154,6 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
   return batch.length
 }
 
-/** Finds the works of the next batch, with about `batchSize` readings in total. */
 async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
   const countedWorks = sql`
     select work_id as id, sum(greatest(1, jsonb_array_length("row" -> 'readings'))) as reading_count from import_rows
@@ -226,7 +224,6 @@ interface WorkChanges {
   newReviews: (typeof reviews.$inferInsert)[]
 }
 
-/** Merges the rows of one work into its stored readings, and returns what has to be written. */
 function changesOfWork(
   reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows?: ImportedRow[],
 ): WorkChanges {

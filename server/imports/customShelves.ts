@@ -37,7 +37,6 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
   return new Map([...existingIds, ...newShelves.map(({ id, name }) => [keyOf(name), id] as const)])
 }
 
-/** Spellings that differ only in case belong to one shelf, which gets the name that comes first. */
 function countBooksByShelf(names: string[]): Map<string, { name: string, bookCount: number }> {
   const shelves = new Map<string, { name: string, bookCount: number }>()
   for (const name of names) {

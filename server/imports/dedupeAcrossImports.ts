@@ -43,7 +43,6 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
     where job_id = ${jobId} and import_rows.place = duplicate.place and state in ('found', 'review')`)
 }
 
-/** Loads new rows that aren't in the library, and rows of earlier imports that are, unless a new row has their work. */
 async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   const finishDay = sql`"row" #>> '{readings,-1,finishedOn}'`
   const newWorkIds = sql`select "workId" from candidates where not "isEarlier" and "workId" is not null`

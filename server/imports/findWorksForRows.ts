@@ -67,7 +67,6 @@ async function findSimilarWork(
   return otherWorks.length ? undefined : onlyWork?.id
 }
 
-/** Returns the shorter forms of each title. One query normalizes all of them. */
 async function normalizedShorterTitles(db: Db, titles: string[], series?: string): Promise<string[][]> {
   const shortTitles = titles.map(title => shorterTitles(title, series))
   const normalizedTitles = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)

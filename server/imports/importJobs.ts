@@ -66,7 +66,6 @@ export async function startImport(
   return job
 }
 
-/** Throws `import_running` if rows of the same service are being matched or added. */
 async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) {
   const isSameSource = sql`user_id = ${reader} and source = ${source}`
   const hasRows = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
@@ -78,7 +77,6 @@ async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) 
     where ${isSameSource} and (committed_at is null or ${hasRows('retrying', 'found', 'review')})`)
 }
 
-/** Stores the rows of a file in a new job, and returns its id. */
 async function storeRows(tx: Db, reader: Id, source: ImportSource, importedRows: ImportedRow[]): Promise<Id> {
   const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
   const { id: jobId } = requireFound(job)

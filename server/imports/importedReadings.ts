@@ -4,7 +4,6 @@ import type { ImportedRow, userBooks } from '../db/schema'
 
 type Columns = typeof userBooks.$inferSelect
 
-/** The fields of a reading that an import can fill. */
 export interface ReadingFacts extends Pick<Columns,
   'status' | 'startedOn' | 'finishedOn' | 'rating' | 'format' | 'pageCount' | 'rereadIndex'> {
   /** Undefined until the reading is stored. */

@@ -162,7 +162,6 @@ function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingF
 
 const [beforeAllDates, afterAllDates] = ['', 'now']
 
-/** Finished books without a date come first, and unfinished ones last. */
 function sortKey(reading: ReadingFacts): string {
   if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? beforeAllDates
   return (reading.status === 'dnf' && endOf(reading)) || afterAllDates

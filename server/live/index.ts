@@ -49,7 +49,6 @@ export interface EventStreams {
   endAll: () => void
 }
 
-/** Sends an event to its receivers, or ends the streams of a signed-out session. */
 function deliver(event: LiveEvent, stream: EventStream) {
   if (event.kind === 'signedOut') {
     if (event.sessions.includes(stream.sessionId)) stream.end()

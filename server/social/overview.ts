@@ -102,7 +102,6 @@ async function loadOverviewLists(db: Db, reader: Id): Promise<OverviewLists> {
         where to_id = ${reader} and ${seesPerson(reader, sql`from_id`)}) as requests`))
 }
 
-/** Loads the current books of the reader's clubs, and the buddy reads that the reader takes part in. */
 async function loadCurrentReads(db: Db, reader: Id): Promise<SharedRead[]> {
   const isJoinedBuddyRead = sql`(group_reads.club_id is null and group_reads.id in (
     select read_id from read_members where user_id = ${reader} and status = 'joined'))`

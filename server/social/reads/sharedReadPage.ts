@@ -38,7 +38,6 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
 
 const maxLatestTopics = 5
 
-/** Returns the conversations about the week's chapters that the viewer has read. */
 function latestReachedTopics(sharedRead: SharedRead, viewer: Member, topics: TalkTopic[]): TalkTopic[] {
   const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
   // In a club, one conversation covers a whole week.

@@ -127,7 +127,6 @@ export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promi
   return stored.parse().map(withProgress)
 }
 
-/** Loads a read by its id, or throws `not_found`. It doesn't check whether the viewer may see it. */
 export async function requireSharedRead(db: Db, viewer: Id, readId: Id): Promise<SharedRead> {
   const [sharedRead] = await loadSharedReads(db, viewer, sql`group_reads.id = ${readId}`)
   return requireFound(sharedRead)
