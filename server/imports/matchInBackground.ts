@@ -151,14 +151,13 @@ async function matchRow(
 
 const maxSearchResults = 3
 
-/** Adds the search results to the catalogue, and returns whether there were any. */
 async function importWorks(context: CatalogueContext, job: Job, query: CatalogueQuery): Promise<boolean> {
   const isOutageTooLong = job.unansweredSince && job.unansweredSince <= ago(maxOutageMs)
   if (isOutageTooLong) throw new CatalogueUnavailable()
   const { ids, covers } = await searchOutside(context, query, maxSearchResults)
   job.unansweredSince = undefined
-  // With this timeout, the covers are downloaded in the background.
-  await fetchCovers(context, covers, 0)
+  const waitingTimeMs = 0
+  await fetchCovers(context, covers, waitingTimeMs)
   return ids.length > 0
 }
 
