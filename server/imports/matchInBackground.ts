@@ -132,13 +132,14 @@ async function matchRow(
   context: CatalogueContext, job: Job, row: ImportedRow, storedMatch: Match | null,
 ): Promise<RowOutcome | null> {
   const startedAt = now()
+  const queries = isCatalogueConfigured(context) ? catalogueQueries(row, storedMatch) : []
   let match = storedMatch
   try {
-    for (const query of catalogueQueries(row, storedMatch)) {
+    for (const query of queries) {
       const isCertain = match?.hasTitle
-      if (isCertain || !isCatalogueConfigured(context)) break
+      if (isCertain) break
       const hasNewWorks = await importWorks(context, job, query)
-      if (hasNewWorks) [match = null] = await findWorksForRows(context.db, [row])
+      if (hasNewWorks) match = (await findWorksForRows(context.db, [row]))[0] ?? null
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error

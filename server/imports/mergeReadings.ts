@@ -132,8 +132,9 @@ function findContinuation(
   if (reading.status !== 'tbr') return imported.find(end => isEndOf(reading, end))
   // TBR + read 2019 → read 2019, but read 2024, TBR + read 2019 → read 2019, read 2024, TBR
   const latest = imported.at(-1)
-  const isContinuation = latest && (isOnlyReading || latest.status !== 'read' || isEndOf(reading, latest))
-  return isContinuation ? latest : undefined
+  if (!latest) return undefined
+  const mayBeEarlierReading = latest.status === 'read' && !isOnlyReading
+  return !mayBeEarlierReading || isEndOf(reading, latest) ? latest : undefined
 }
 
 /** Whether an imported reading is the end of a stored one that isn't over. */

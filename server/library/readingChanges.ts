@@ -83,11 +83,11 @@ export interface ReadingPosition {
 
 /** A finished book stays at its end, but remembers the furthest position in case the reader reopens it. */
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
-  if (reading.status === 'read') {
-    return {
-      pageBefore: Math.max(reading.pageBefore ?? 0, page ?? 0),
-      percentBefore: Math.max(reading.percentBefore ?? 0, percent ?? 0),
-    }
+  const isFinished = reading.status === 'read'
+  if (isFinished) {
+    const furthestPage = Math.max(reading.pageBefore ?? 0, page ?? 0)
+    const furthestPercent = Math.max(reading.percentBefore ?? 0, percent ?? 0)
+    return { pageBefore: furthestPage, percentBefore: furthestPercent }
   }
   const progressPage = page ?? reading.progressPage
   return { progressPage, percent: percentOf(progressPage, reading.pageTotal) ?? percent ?? reading.percent }

@@ -100,11 +100,9 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
   return libraryTransaction(db, reader, async tx => {
     const reading = await requireOwnReading(tx, reader, id)
     const { localDate, status, pageCount, ...fields } = input
-    const change: ReadingChange = {
-      ...(status && statusChange(reading, status, localDate)),
-      ...fields,
-    }
-    if (pageCount !== undefined) Object.assign(change, pageCountChange({ ...reading, ...change }, pageCount))
+    const change: ReadingChange = { ...(status && statusChange(reading, status, localDate)), ...fields }
+    const changesPageCount = pageCount !== undefined
+    if (changesPageCount) Object.assign(change, pageCountChange({ ...reading, ...change }, pageCount))
     requireValidDates(fields, { ...reading, ...change }, localDate)
 
     await saveReading(tx, reading, change)
