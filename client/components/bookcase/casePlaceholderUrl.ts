@@ -25,10 +25,10 @@ export function casePlaceholderUrl(skin: SkinId): string {
     + '<path d="M6 14h91v1H6z" fill="#fff" opacity=".2"/>'
   const shelves = `<g fill="${wallColour}">${shelfWalls}</g><g fill="url(#shade)">${shelfWalls}</g>`
     + `<g fill="#EFD9B0">${namePlates}</g>`
-  return svgUrl(`<svg ${size}>${shadeGradient}${room}${frame}${shelves}</svg>`)
+  return svgUrl(`<svg ${sizeAttributes}>${shadeGradient}${room}${frame}${shelves}</svg>`)
 }
 
-const size = 'xmlns="http://www.w3.org/2000/svg" width="700" height="1130" viewBox="0 0 100 100" preserveAspectRatio="none"'
+const sizeAttributes = 'xmlns="http://www.w3.org/2000/svg" width="700" height="1130" viewBox="0 0 100 100" preserveAspectRatio="none"'
 const shadeGradient = '<linearGradient id="shade" x2="0" y2="1"><stop stop-opacity=".5"/>'
   + '<stop offset=".5" stop-opacity="0"/></linearGradient>'
 

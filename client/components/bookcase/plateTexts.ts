@@ -13,9 +13,11 @@ interface PlateTexts {
 }
 
 /** Returns the texts of all name plates: the number of books and their months, or null for an empty shelf. */
-export function plateTexts(pages: readonly CasePage[], { tab, sort, locale, t, dim }: PlateTexts): (string | null)[][] {
-  return mapLazily(pages, ({ shelves }) => shelves.map(shelf => {
-    const visibleBooks = withoutIds(shelf, dim)
+export function plateTexts(
+  pages: readonly CasePage[], { tab, sort, locale, t, dim: hiddenIds }: PlateTexts,
+): (string | null)[][] {
+  return mapLazily(pages, ({ shelves }) => shelves.map(booksOnShelf => {
+    const visibleBooks = withoutIds(booksOnShelf, hiddenIds)
     if (visibleBooks.length === 0) return null
     const count = t('kast.books', visibleBooks.length)
     const month = caseDateLabel(visibleBooks, tab, sort, locale)

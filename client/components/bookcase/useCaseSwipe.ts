@@ -18,7 +18,7 @@ const minFlick = { pixelsPerMs: 0.35, distance: 24 }
 /** Milliseconds without movement after which releasing the finger is no longer a flick. */
 const restingTimeMs = 100
 /** Share of the width after which a slow swipe turns to the next case. */
-const turningPoint = 0.18
+const minSwipeShare = 0.18
 /** Share of a swipe that the first and last case follow if there is no case beyond them. */
 const resistanceAtEnd = 0.3
 
@@ -126,7 +126,7 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
 
   function stepAfterSwipe(distance: number, speed: number): -1 | 0 | 1 {
     const isFlick = Math.abs(speed) > minFlick.pixelsPerMs && Math.abs(distance) > minFlick.distance
-    const isFar = Math.abs(distance) > turningPoint * width()
+    const isFar = Math.abs(distance) > minSwipeShare * width()
     const goesToNext = (isFar && distance < 0) || (isFlick && speed < 0)
     const goesToPrevious = (isFar && distance > 0) || (isFlick && speed > 0)
     if (goesToNext && index() < count() - 1) return 1

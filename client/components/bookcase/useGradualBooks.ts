@@ -3,7 +3,7 @@ import { computed, onBeforeUnmount, onMounted, ref, type ComputedRef } from 'vue
 const booksPerFrame = 2
 
 /** Functions that add more books to unfinished cases. Only one of them is called in each frame. */
-const unfinishedCases = new Set<() => void>()
+const bookAdders = new Set<() => void>()
 let isFrameRequested = false
 let isFrameTaken = false
 
@@ -11,16 +11,16 @@ let isFrameTaken = false
 export const skipNextFrame = () => { isFrameTaken = true }
 
 function addBooksInNextFrames(addBooks: () => void) {
-  unfinishedCases.add(addBooks)
+  bookAdders.add(addBooks)
   if (!isFrameRequested) requestAnimationFrame(fillOneCase)
   isFrameRequested = true
 }
 
 function fillOneCase() {
-  const [addBooks] = unfinishedCases
+  const [addBooks] = bookAdders
   if (!isFrameTaken) addBooks?.()
   isFrameTaken = false
-  isFrameRequested = unfinishedCases.size > 0
+  isFrameRequested = bookAdders.size > 0
   if (isFrameRequested) requestAnimationFrame(fillOneCase)
 }
 
@@ -37,14 +37,14 @@ export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boo
     if (renderedCount.value < books.value.length) return
     // Books that are added later appear at once.
     renderedCount.value = allBooks
-    unfinishedCases.delete(addBooks)
+    bookAdders.delete(addBooks)
   }
   onMounted(() => {
     if (!isGradual) return
     skipNextFrame()
     addBooksInNextFrames(addBooks)
   })
-  onBeforeUnmount(() => unfinishedCases.delete(addBooks))
+  onBeforeUnmount(() => bookAdders.delete(addBooks))
 
   return computed(() => books.value.slice(0, renderedCount.value))
 }

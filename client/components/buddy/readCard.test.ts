@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { ReadCard } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { readCardHeading, readCardRows, readCardWeek } from './readCard'
+import { cardHeading, cardRows, weeklyTargetText } from './readCard'
 
 beforeAll(loadFallbackTexts)
 
@@ -28,7 +28,7 @@ test.for([
 ] as const)('a shared read has the heading %j, the week %j and the progress %j', ([heading, week, rows, fields]) => {
   const read = card(fields)
   const { t, locale } = translator
-  expect(readCardHeading(t, locale.value, read)).toBe(heading)
-  expect(readCardWeek(t, locale.value, read)).toBe(week)
-  expect(readCardRows(t, read).map(({ name, label }) => `${name} ${label}`).join(', ')).toBe(rows)
+  expect(cardHeading(t, locale.value, read)).toBe(heading)
+  expect(weeklyTargetText(t, locale.value, read)).toBe(week)
+  expect(cardRows(t, read).map(({ name, label }) => `${name} ${label}`).join(', ')).toBe(rows)
 })

@@ -15,22 +15,22 @@ export interface CardRow {
   label: string
 }
 
-export const readCardPath = ({ kind, clubId, id }: ReadCard): string =>
+export const cardPath = ({ kind, clubId, id }: ReadCard): string =>
   kind === 'club' ? `/buddy/club/${clubId}` : `/buddy/read/${id}`
 
 /** Names the participants or the club. */
-export function readCardHeading(t: TranslateText, locale: Locale, { kind, clubName, partners }: ReadCard): string {
+export function cardHeading(t: TranslateText, locale: Locale, { kind, clubName, partners }: ReadCard): string {
   if (kind === 'club') return t('social.card.readAlong', { club: clubName ?? '' })
   if (!partners.length) return t('social.g6.title', {})
   return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
 }
 
 /** Target of this week, from 0 to 1. */
-export const readCardTarget = (card: ReadCard): number | null =>
+export const weeklyTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 
 /** Describes the target of this week. Empty if all have finished. */
-export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
+export function weeklyTargetText(t: TranslateText, locale: Locale, card: ReadCard): string {
   if (isFinishedTogether(card)) return ''
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card
   if (week === 0) return t('social.card.starts', { date: formatDayMonth(startsOn, locale) })
@@ -41,12 +41,12 @@ export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): 
 }
 
 /** Returns all participants of a buddy read, or the reader and the average of a club. */
-export function readCardRows(t: TranslateText, card: ReadCard): CardRow[] {
+export function cardRows(t: TranslateText, card: ReadCard): CardRow[] {
   const { kind, readers, averageFraction, averageChapter } = card
   const isClub = kind === 'club'
-  const progressLabel = ({ finished, reached, chapter }: CardReader) => {
+  const progressLabel = ({ finished, reached: hasReachedTarget, chapter }: CardReader) => {
     if (finished) return t('social.card.done', {})
-    return isClub && reached ? t('social.card.reached', {}) : t('home.buddyChapter', { n: chapter })
+    return isClub && hasReachedTarget ? t('social.card.reached', {}) : t('home.buddyChapter', { n: chapter })
   }
   const shownReaders = isClub ? readers.filter(({ me }) => me) : readers
   const readerRows = shownReaders.map(reader => ({

@@ -14,32 +14,35 @@ export type DayChoice = 'yesterday' | 'week'
 export function useDayCompare(today: () => Day, initialChoice: DayChoice, handleError: (error: unknown) => void) {
   const { t } = useTranslate()
   const recaps = useRecapStore()
-  const against = ref(initialChoice)
+  const choice = ref(initialChoice)
 
-  const comparedDay = computed(() => addDays(today(), against.value === 'yesterday' ? -1 : -7))
+  const comparedDay = computed(() => addDays(today(), choice.value === 'yesterday' ? -1 : -7))
   const loadedRecap = (day: Day) => recaps.days[recapPeriodKey(day, day)]
-  const pair = computed<[RecapDay, RecapDay] | null>(() => {
+  const bothRecaps = computed<[RecapDay, RecapDay] | null>(() => {
     const [todaysRecap, comparedRecap] = [loadedRecap(today()), loadedRecap(comparedDay.value)]
     return todaysRecap && comparedRecap ? [todaysRecap, comparedRecap] : null
   })
 
   const loadBoth = () => Promise.all([today(), comparedDay.value].map(day => recaps.load(day, today())))
   const loadOrReportError = () => loadBoth().catch(handleError)
-  watch(against, loadOrReportError, { immediate: true })
-  useAutoRefetch(() => pair.value ? loadBoth() : loadOrReportError())
+  watch(choice, loadOrReportError, { immediate: true })
+  useAutoRefetch(() => {
+    const isRefresh = bothRecaps.value !== null
+    return isRefresh ? loadBoth() : loadOrReportError()
+  })
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },
     { value: 'week', label: t('stats.day.weekAgo') },
   ] as const)
-  const otherName = computed(() => choices.value.find(({ value }) => value === against.value)?.label ?? '')
+  const choiceLabel = computed(() => choices.value.find(({ value }) => value === choice.value)?.label ?? '')
 
-  return { against, pair, choices, otherName, rows: useCompareRows(pair) }
+  return { against: choice, pair: bothRecaps, choices, otherName: choiceLabel, rows: useCompareRows(bothRecaps) }
 }
 
 const figures = ['minutes', 'pages', 'sessions'] as const
 
-function useCompareRows(pair: Ref<[RecapDay, RecapDay] | null>) {
+function useCompareRows(bothRecaps: Ref<[RecapDay, RecapDay] | null>) {
   const { t, locale } = useTranslate()
   const format = (count: number) => formatCount(count, locale.value)
 
@@ -49,15 +52,15 @@ function useCompareRows(pair: Ref<[RecapDay, RecapDay] | null>) {
   }
 
   return computed(() => figures.map(key => {
-    const [now = 0, then = 0] = pair.value?.map(recap => recap[key]) ?? []
+    const [countToday = 0, countBefore = 0] = bothRecaps.value?.map(recap => recap[key]) ?? []
     const pluralName = t(`recap.${key}`, 2)
     return {
       key,
       name: capitalizeFirst(pluralName, locale.value),
-      now: format(now),
-      then: format(then),
-      more: now > then,
-      change: describeDifference(now - then),
+      now: format(countToday),
+      then: format(countBefore),
+      more: countToday > countBefore,
+      change: describeDifference(countToday - countBefore),
     }
   }))
 }

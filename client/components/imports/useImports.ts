@@ -16,7 +16,7 @@ const matchingIntervalMs = 1000
 const retryIntervalMs = 5000
 
 const isMatching = (job: ImportJob) => job.status === 'matching'
-const isRetrying = (job: ImportJob) => job.status === 'retrying'
+const hasPendingRetry = (job: ImportJob) => job.status === 'retrying'
 
 const sleep = (ms: number) => new Promise(resolve => { setTimeout(resolve, ms) })
 
@@ -82,7 +82,7 @@ export function useImports() {
     const isPolling = () => isShown && isNewest()
     let isOffline = false
     while (isPolling()) {
-      const openJobs = jobs.value.filter(job => isMatching(job) || isRetrying(job))
+      const openJobs = jobs.value.filter(job => isMatching(job) || hasPendingRetry(job))
       if (openJobs.length === 0) return
       const isReaderWaiting = openJobs.some(isMatching)
       await sleep(isReaderWaiting && !isOffline ? matchingIntervalMs : retryIntervalMs)
@@ -112,7 +112,7 @@ export function useImports() {
       if (!isPolling()) return null
       const job = await call('GET /imports/:id', { params: { id: previousJob.id } })
       if (isPolling()) updateJob(job)
-      hasFinishedRetry ||= isRetrying(previousJob) && job.status === 'ready'
+      hasFinishedRetry ||= hasPendingRetry(previousJob) && job.status === 'ready'
       const addedMeanwhile = previousJob.total - job.total
       addedCount += addedMeanwhile
     }
@@ -171,7 +171,7 @@ export function useImports() {
     retrying.value = true
     stopPolling()
     try {
-      for (const { id } of jobs.value.filter(isRetrying)) {
+      for (const { id } of jobs.value.filter(hasPendingRetry)) {
         updateJob(await call('POST /imports/:id/retry', { params: { id } }))
       }
       checkedAt.value = new Date()
@@ -190,7 +190,7 @@ export function useImports() {
     const committedIds: string[] = []
     try {
       let count = 0
-      const matchedJobs = jobs.value.filter(job => job.status === 'ready' || isRetrying(job))
+      const matchedJobs = jobs.value.filter(job => job.status === 'ready' || hasPendingRetry(job))
       for (const job of matchedJobs) {
         count += await commitOrMarkUnconfirmed(job)
         committedIds.push(job.id)

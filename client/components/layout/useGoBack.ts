@@ -8,12 +8,12 @@ const doubleTapMs = 500
 /** Returns a function that leaves the page, so that the browser's back button doesn't return to it. */
 export function useGoBack() {
   const router = useRouter()
-  const page = getCurrentScope()
+  const pageScope = getCurrentScope()
   let pressedAt = -Infinity
 
   return (target?: string) => {
     const isDoubleTap = performance.now() - pressedAt < doubleTapMs
-    if (isDoubleTap || !page?.active) return
+    if (isDoubleTap || !pageScope?.active) return
     pressedAt = performance.now()
     const previousPage = router.options.history.state.back
     const replacement = backTarget(previousPage, target)

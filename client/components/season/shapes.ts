@@ -51,18 +51,20 @@ const blossom = (blush: string) =>
   around(5, `<g transform="translate(12 12) scale(.55) translate(-12 -22)">${petal(blush)}</g>`)
   + '<circle cx="12" cy="12" r="2" fill="#F7D27A"/><g fill="#E9B04A"><circle cx="11.3" cy="11.5" r=".5"/><circle cx="12.7" cy="12.4" r=".5"/></g>'
 
-const gradientId = (id: string, leaf?: LeafColours) => leaf ? `${id}-${leaf.edge.slice(1)}` : id
+/** Id of the gradient for leaves of these colours. Petals use the gradient whose id is the prefix itself. */
+const gradientId = (prefix: string, leaf?: LeafColours) => leaf ? `${prefix}-${leaf.edge.slice(1)}` : prefix
 
 /** Gradients that the shapes refer to. */
-export function gradients(id: string, particles: Particle[]): string {
+export function gradients(idPrefix: string, particles: Particle[]): string {
   const leaves = new Map(particles.flatMap(({ leaf }) => leaf ? [[leaf.edge, leaf]] : []))
-  const halves = [...leaves.values()].map(leaf => `<linearGradient id="${gradientId(id, leaf)}">`
+  const halves = [...leaves.values()].map(leaf => `<linearGradient id="${gradientId(idPrefix, leaf)}">`
     + `<stop offset=".5" stop-color="${leaf.edge}"/><stop offset=".5" stop-color="${leaf.vein}"/></linearGradient>`)
-  return `<linearGradient id="${id}" x2="0" y2="1"><stop stop-color="#FFD3E0"/><stop offset="1" stop-color="#F2648C"/></linearGradient>`
+  return `<linearGradient id="${idPrefix}" x2="0" y2="1"><stop stop-color="#FFD3E0"/><stop offset="1" stop-color="#F2648C"/></linearGradient>`
     + halves.join('')
 }
 
-export function particleShape({ kind, leaf: leafColours }: Particle, gradient: string): string {
+export function particleShape({ kind, leaf: leafColours }: Particle, idPrefix: string): string {
+  const gradient = gradientId(idPrefix, leafColours)
   switch (kind) {
     case 'dot': return `<circle cx="12" cy="12" r="12" fill="${snow}" opacity=".8"/>`
     case 'flake': return flake
@@ -70,6 +72,6 @@ export function particleShape({ kind, leaf: leafColours }: Particle, gradient: s
     case 'blossom': return blossom(gradient)
     case 'star': return `<path d="M12 0c.9 8 4 11.1 12 12-8 .9-11.1 4-12 12-.9-8-4-11.1-12-12C8 11.1 11.1 8 12 0z" fill="${light}"/>`
     case 'glow': return `<circle cx="12" cy="12" r="12" fill="${light}"/>`
-    default: return leafColours ? leaf(kind, leafColours, gradientId(gradient, leafColours)) : ''
+    default: return leafColours ? leaf(kind, leafColours, gradient) : ''
   }
 }

@@ -37,13 +37,13 @@ const stars = { size: 8, height: 11 }
 
 /** Draws the card of a book that friends have read together. */
 export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
-  const layout = buddyCardLayout(model.format, 195 + footHeight(model), 60)
-  return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => draw(card, model))
+  const layout = buddyCardLayout(model.format, 195 + footerHeight(model), 60)
+  return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => drawContent(card, model))
 }
 
-const footHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? quotesHeight : 0
+const footerHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? quotesHeight : 0
 
-async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
+async function drawContent(card: BuddyCard, model: ReadTogetherCardModel) {
   const { title, line, cover, quotes } = model
   const { ctx, palette: { accent }, width, height } = card
   const contentWidth = width - 2 * margin
@@ -53,33 +53,31 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   ctx.textBaseline = 'top'
   drawKicker(card, model, y, { margin, size: kickerText.size })
   y += kickerText.height
-  y = drawTitle(card, title, y) + blockGap
+  y += drawTitle(card, title, y) + blockGap
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
-  y += blockGap + drawRichText(ctx, line, margin, y, lineStyle)
+  y += drawRichText(ctx, line, margin, y, lineStyle) + blockGap
 
-  const footTop = height - margin - footHeight(model)
-  const coverRoom = Math.min(coverSizes.maxRoom, footTop - blockGap - y)
+  const footerTop = height - margin - footerHeight(model)
+  const coverRoom = Math.min(coverSizes.maxRoom, footerTop - blockGap - y)
   if (coverRoom > coverSizes.minRoom) await drawCover(card, cover, y, coverRoom)
   if (quotes) drawQuotes(card, quotes)
 }
 
-/** Draws the title on one line, in a smaller size if necessary, or else on two lines. Returns its bottom edge. */
+/** Draws the title on one line, in a smaller size if necessary, or else on two lines. Returns its height. */
 function drawTitle({ ctx, width, palette }: BuddyCard, title: string, top: number): number {
   const contentWidth = width - 2 * margin
   let size = titleText.maxSize
   const fitsOnOneLine = () => measureTextWidth(ctx, title, displayFont(size)) <= contentWidth
   while (size > titleText.minSize && !fitsOnOneLine()) size--
 
-  let y = top
   const titleStyle = { font: displayFont(size), colour: palette.accent }
   ctx.font = titleStyle.font
-  for (const titleLine of fitTextLines(ctx, title, titleText.maxLines, contentWidth)) {
-    drawStyledText(ctx, titleLine, margin, y, titleStyle)
-    y += titleText.lineHeight * size
-  }
-  return y
+  const lines = fitTextLines(ctx, title, titleText.maxLines, contentWidth)
+  const lineHeight = titleText.lineHeight * size
+  lines.forEach((line, i) => drawStyledText(ctx, line, margin, top + i * lineHeight, titleStyle))
+  return lines.length * lineHeight
 }
 
 function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCover, top: number, room: number) {

@@ -11,7 +11,7 @@ export interface CardCover {
   url?: string | null
 }
 
-interface Place {
+interface CoverBox {
   x: number
   y: number
   width: number
@@ -22,8 +22,8 @@ interface Place {
   blur: number
 }
 
-export async function drawTiltedCover(ctx: Context, cover: CardCover, place: Place, palette: SharePalette) {
-  const { x, y, width, height, angle, blur } = place
+export async function drawTiltedCover(ctx: Context, cover: CardCover, box: CoverBox, palette: SharePalette) {
+  const { x, y, width, height, angle, blur } = box
   const picture = await loadPicture(cover)
   ctx.save()
   rotateAbout(ctx, x + width / 2, y + height / 2, angle)
@@ -31,7 +31,7 @@ export async function drawTiltedCover(ctx: Context, cover: CardCover, place: Pla
   fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur, drop: 0.45 * blur })
   ctx.clip()
   if (picture) ctx.drawImage(picture, x, y, width, height)
-  else drawPlainCover(ctx, cover, place, palette)
+  else drawPlainCover(ctx, cover, box, palette)
   ctx.restore()
 }
 
@@ -41,8 +41,8 @@ async function loadPicture({ title, author, url }: CardCover): Promise<HTMLImage
 }
 
 /** Draws a simple cover if the generated one can't be loaded. */
-function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place, palette: SharePalette) {
-  const { x, y, width, height } = place
+function drawPlainCover(ctx: Context, { title, author }: CardCover, box: CoverBox, palette: SharePalette) {
+  const { x, y, width, height } = box
   const background = ctx.createLinearGradient(0, y, 0, y + height)
   background.addColorStop(0, palette.top)
   background.addColorStop(1, palette.bottom)

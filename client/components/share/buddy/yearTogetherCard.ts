@@ -42,20 +42,20 @@ const unitText = { size: 26, baseline: 21, height: 32 }
 const lineText = { maxSize: 10.5, lineHeight: 1.45 }
 const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, padding: 6, maxDistance: 31, drop: 6, maxDegrees: 16 }
 const coverSizes = { maxHeight: 72, ratio: 0.66, shadowBlur: 14 }
-const footFont = { size: 9.5, minSize: 6.5 }
+const footerFont = { size: 9.5, minSize: 6.5 }
 
 /** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
-  const layout = buddyCardLayout(model.format, 235 + footHeight(model), 50)
-  return renderBuddyCard(model, layout, { margin, fontSize: 10.5, avatarSize: 20 }, card => draw(card, model))
+  const layout = buddyCardLayout(model.format, 235 + footerHeight(model), 50)
+  return renderBuddyCard(model, layout, { margin, fontSize: 10.5, avatarSize: 20 }, card => drawContent(card, model))
 }
 
-const footHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite || longest ? 34 : 0
+const footerHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite || longest ? 34 : 0
 
-async function draw(card: BuddyCard, model: YearTogetherCardModel) {
+async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
   const { count, unit, line, covers } = model
   const { ctx, palette: { accent }, width, height } = card
-  const footTop = height - margin - footHeight(model)
+  const footerTop = height - margin - footerHeight(model)
   const contentWidth = width - 2 * margin
 
   let y = card.top + headerGap
@@ -75,11 +75,11 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
 
   const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
   const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
-  y += blockGap + drawRichText(ctx, line, margin, y, lineStyle)
+  y += drawRichText(ctx, line, margin, y, lineStyle) + blockGap
 
-  const coversRoom = Math.min(fan.maxRoom, footTop - blockGap - y)
+  const coversRoom = Math.min(fan.maxRoom, footerTop - blockGap - y)
   if (coversRoom > fan.minRoom) await drawFan(card, covers.slice(0, fan.maxCovers), y, coversRoom)
-  if (footHeight(model)) drawFoot(card, model, footTop + 4)
+  if (footerHeight(model)) drawFooter(card, model, footerTop + 4)
 }
 
 /** Draws covers like a fan of cards, with the middle one highest. */
@@ -100,7 +100,7 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
   }
 }
 
-function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, top: number) {
+function drawFooter(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, top: number) {
   const { ctx, width } = card
   drawDivider(ctx, top, width, margin)
   ctx.textAlign = 'left'
@@ -113,7 +113,7 @@ function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel
 function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
   const contentWidth = width - 2 * margin
   const fontOf = (size: number) => textFont(size, 500)
-  const size = Math.max(footFont.minSize, fittingSize(ctx, [text], contentWidth, footFont.size, fontOf))
+  const size = Math.max(footerFont.minSize, fittingSize(ctx, [text], contentWidth, footerFont.size, fontOf))
   ctx.font = fontOf(size)
   const shortText = shortenNames(ctx, text, [title], contentWidth)
   drawStyledText(ctx, shortText, margin, y, { font: fontOf(size), colour: creamText, alpha: 0.85 })
@@ -131,22 +131,22 @@ function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite
   drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
   const titleEnd = titleX + Math.min(widths.title, titleRoom)
-  const starSize = size / footFont.size * 8
+  const starSize = size / footerFont.size * 8
   drawStarRow(ctx, rating, titleEnd + 4, y + 1, starSize, accent)
 }
 
 function favouriteSizeFor(ctx: Context, favourite: Favourite, maxWidth: number): number {
-  let { size } = footFont
+  let { size } = footerFont
   const isTooWide = () => {
     const { label, title, stars } = measureFavourite(ctx, favourite, size)
     return label + title + stars > maxWidth
   }
-  while (size > footFont.minSize && isTooWide()) size -= 0.5
+  while (size > footerFont.minSize && isTooWide()) size -= 0.5
   return size
 }
 
 const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({
   label: measureTextWidth(ctx, `${label} `, textFont(size, 500)),
   title: measureTextWidth(ctx, title, textFont(size, 600)),
-  stars: rating === null ? 0 : size / footFont.size * 52,
+  stars: rating === null ? 0 : size / footerFont.size * 52,
 })

@@ -41,7 +41,7 @@ test.each([
   ['12:30, 3/4', ['12:30', ', ', '3/4']],
   ['12 - 30', ['12', ' - ', '30']],
   ['none', ['none']],
-])('the text %j is split into figures and words: %j', (text, runs) => {
+])('the text %j is split into numbers and words: %j', (text, runs) => {
   expect(splitFigureRuns(text)).toEqual(runs)
 })
 

@@ -1,16 +1,16 @@
 import type { ExclusionBox } from './background'
 import type { Context } from './canvas'
 
-/** Splits a text into figures and words. 1,234 and 12:30 are one figure each. */
+/** Splits a text into numbers and the words between them. 1,234 and 12:30 are one number each. */
 export const splitFigureRuns = (text: string): string[] => text.split(/(\d+(?:[.,:/]\d+)*)/).filter(Boolean)
 
-const isFigure = (run: string) => /^\d/.test(run)
+const isNumber = (textPart: string) => /^\d/.test(textPart)
 const isDisplayFace = (font: string) => /cormorant/i.test(font) && !/\bmanrope\b/i.test(font)
 const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
 
-/** Prepares the context of a card: records its texts, and sets figures in the text font. */
+/** Prepares the context of a card: records its texts, and draws digits in the text font. */
 export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
-  setFiguresInTextFace(ctx)
+  drawDigitsInTextFont(ctx)
   recordTextBoxes(ctx, boxes)
   return ctx
 }
@@ -20,14 +20,14 @@ export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   const originalFillText = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)
-    const left = x - width * partBeforeAnchor(ctx.textAlign)
+    const left = x - width * shareBeforeAnchor(ctx.textAlign)
     boxes.push(textBox(ctx, left, y, width))
     originalFillText(text, x, y, ...maxWidth)
   }
 }
 
-/** Draws figures in serif titles with the text font from now on, since serif figures differ in height. */
-export function setFiguresInTextFace(ctx: Context) {
+/** Draws digits in serif titles with the text font from now on, since serif digits differ in height. */
+export function drawDigitsInTextFont(ctx: Context) {
   const originalMeasureText = ctx.measureText.bind(ctx)
   const originalFillText = ctx.fillText.bind(ctx)
 
@@ -37,48 +37,49 @@ export function setFiguresInTextFace(ctx: Context) {
     const metrics = originalMeasureText(text)
     if (!needsTwoFonts(text)) return metrics
     let width = 0
-    forEachRun(ctx, text, run => { width += originalMeasureText(run).width })
+    forEachTextPart(ctx, text, part => { width += originalMeasureText(part).width })
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
   ctx.fillText = (text, x, y, ...maxWidth) => {
     if (!needsTwoFonts(text)) return originalFillText(text, x, y, ...maxWidth)
     const align = ctx.textAlign
-    let runX = x - ctx.measureText(text).width * partBeforeAnchor(align)
+    let partX = x - ctx.measureText(text).width * shareBeforeAnchor(align)
     ctx.textAlign = 'left'
-    forEachRun(ctx, text, run => {
-      originalFillText(run, runX, y)
-      runX += originalMeasureText(run).width
+    forEachTextPart(ctx, text, part => {
+      originalFillText(part, partX, y)
+      partX += originalMeasureText(part).width
     })
     ctx.textAlign = align
   }
 }
 
-/** Calls a function for each figure and for the words between them, after setting the font of that part. */
-function forEachRun(ctx: Context, text: string, callback: (run: string) => void) {
+/** Calls a function for each number and for the words between them, after setting the font of that part. */
+function forEachTextPart(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
-  const figureSize = (0.86 * fontSize(wordFont)).toFixed(2)
-  const figureFont = `500 ${figureSize}px Manrope, sans-serif`
-  for (const run of splitFigureRuns(text)) {
-    ctx.font = isFigure(run) ? figureFont : wordFont
-    callback(run)
+  const numberSize = (0.86 * fontSize(wordFont)).toFixed(2)
+  const numberFont = `500 ${numberSize}px Manrope, sans-serif`
+  for (const part of splitFigureRuns(text)) {
+    ctx.font = isNumber(part) ? numberFont : wordFont
+    callback(part)
   }
   ctx.font = wordFont
 }
 
-function partBeforeAnchor(align: CanvasTextAlign): number {
+/** Returns which share of a text is to the left of its x coordinate. */
+function shareBeforeAnchor(align: CanvasTextAlign): number {
   if (align === 'center') return 0.5
   return align === 'right' || align === 'end' ? 1 : 0
 }
 
-/** Distance from the top of a text to its baseline, relative to the font size. */
-const partAboveBaseline: Record<CanvasTextBaseline, number> = {
+/** Distance from the top of a text to its y coordinate, relative to the font size. */
+const shareAboveAnchor: Record<CanvasTextBaseline, number> = {
   top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
 }
 
 function textBox(ctx: Context, left: number, y: number, width: number): ExclusionBox {
   const size = fontSize(ctx.font)
-  const top = y - partAboveBaseline[ctx.textBaseline] * size
+  const top = y - shareAboveAnchor[ctx.textBaseline] * size
   return boxInPixels(ctx, left, top, width, 1.05 * size)
 }
 
