@@ -24,11 +24,11 @@ export function useBadgeShare() {
 
   const card = computed(() =>
     badge.value?.shareable ? badgeCard(badge.value, showsAllLevels.value, translation) : null)
-  const picture = computed(() => composerProps(card.value, (model, format, theme, scale) =>
+  const composer = computed(() => composerProps(card.value, (model, format, theme, scale) =>
     drawBadgeCard(model, format, theme, scale, t('challenges.share.label'))))
   const title = computed(() => card.value?.title ?? '')
 
-  return { t, key, badge, picture, title, showsAllLevels }
+  return { t, key, badge, composer, title, showsAllLevels }
 }
 
 /** Loads a badge. If the reader hasn't earned it, the page with all badges opens instead. */

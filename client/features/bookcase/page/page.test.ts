@@ -31,12 +31,12 @@ test('undoing the first move restores the earlier manual order and the chosen so
   await shelf.loadTab('read')
   const tab = ref('read')
   const shelfCases = useShelfCases(tab, ref('all'))
-  const { moveInDirection, moveStatus } = usePlacing(tab, shelfCases, ref(0))
+  const { moveOneStep, moveStatus } = usePlacing(tab, shelfCases, ref(0))
   const shown = () => shelfCases.pages.value[0]?.books.map(placed => placed.book.id).join(' ')
   expect(shown()).toBe('new mid old')
 
   const moved = shelfCases.all.value[2] as UserBook
-  moveInDirection(moved, 'right')
+  moveOneStep(moved, 'right')
   expect([shown(), shelf.current.sort]).toEqual(['mid new old', 'manual'])
   await flushPromises()
   expect(server.call('PUT /shelf/place').body).toMatchObject({ slot: 1, layout: ['new', 'mid', 'old'] })
@@ -53,7 +53,7 @@ test('undoing the first move restores the earlier manual order and the chosen so
   await flushPromises()
   expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
 
-  moveInDirection(moved, 'right')
+  moveOneStep(moved, 'right')
   expect(moveStatus.value).not.toBe('')
   await flushPromises()
   server.call('PUT /shelf/place').refuse('server_error', 500)
@@ -71,7 +71,7 @@ test('undoing a move keeps the moves of another device', async () => {
   await Promise.all([shelf.loadSettings(), shelf.loadTab('read')])
   const tab = ref('read')
   const shelfCases = useShelfCases(tab, ref('all'))
-  usePlacing(tab, shelfCases, ref(0)).moveInDirection(shelfCases.all.value[0] as UserBook, 'right')
+  usePlacing(tab, shelfCases, ref(0)).moveOneStep(shelfCases.all.value[0] as UserBook, 'right')
   await flushPromises()
   server.call('PUT /shelf/place').answer({ layout: ['b', 'a', null, null, 'c'] })
   await flushPromises()

@@ -25,7 +25,7 @@ export interface LiftedCopy {
   y: number
   scale: [number, number]
   tilt: number
-  phase: 'taken' | 'held' | 'landing' | 'landed'
+  phase: 'inSlot' | 'lifted' | 'landing' | 'landed'
 }
 
 interface BookDrag {
@@ -115,23 +115,24 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     if (!slotRect || !pageRect || !isOnShelf || !isLongPress) return endPress()
 
     landingTimers.forEach(clearTimeout)
-    layoutBeforeDrag.value = preview.value = layout.value
+    layoutBeforeDrag.value = layout.value
+    preview.value = layout.value
     liftedId.value = book.id
     isOverCase = true
     liftedCopy.value = reactive<LiftedCopy>({
       book, left: slotRect.x - pageRect.x, top: slotRect.y - pageRect.y, w: slotRect.width, h: slotRect.height,
-      x: dragX, y: dragY, scale: [1, 1], tilt: -3, phase: 'taken',
+      x: dragX, y: dragY, scale: [1, 1], tilt: -3, phase: 'inSlot',
     })
     void hapticTap()
     requestAnimationFrame(() => {
       forceLayout()
-      if (liftedCopy.value?.phase === 'taken') liftedCopy.value.phase = 'held'
+      if (liftedCopy.value?.phase === 'inSlot') liftedCopy.value.phase = 'lifted'
     })
   }
 
   function followPointer({ pointerId, clientX, clientY }: PointerEvent) {
     if (!press || pointerId !== press.pointerId) return
-    const horizontalStep = clientX - pointer.x
+    const horizontalMovement = clientX - pointer.x
     pointer = { x: clientX, y: clientY }
     const [dragX, dragY] = [clientX - press.x, clientY - press.y]
     if (!liftedId.value || !liftedCopy.value) {
@@ -140,7 +141,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
       return
     }
     Object.assign(liftedCopy.value, { x: dragX, y: dragY })
-    if (Math.abs(horizontalStep) > 1) liftedCopy.value.tilt = horizontalStep > 0 ? 3 : -3
+    if (Math.abs(horizontalMovement) > 1) liftedCopy.value.tilt = horizontalMovement > 0 ? 3 : -3
     updatePreview()
   }
 
@@ -195,7 +196,9 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     }
     const landingMs = prefersReducedMotion() ? 100 : 220
     runAfter(landingMs, () => {
-      layoutBeforeDrag.value = preview.value = liftedId.value = null
+      layoutBeforeDrag.value = null
+      preview.value = null
+      liftedId.value = null
       landingCopy.phase = 'landed'
       runAfter(landedRingMs, () => { liftedCopy.value = null })
     })

@@ -27,14 +27,14 @@ interface BookInteractions {
 /** Lets the reader select and drag books in the bookcase. */
 export function useBookInteractions({ page, bookcase, flyToColumn }: BookInteractions) {
   const {
-    tab, caseIndex, all: allBooks, dim: hiddenIds, pages: cases, plates, layout, moveTo, possibleMoves,
-    moveInDirection, moveStatus,
+    tab, caseIndex, all: allBooks, dim: hiddenIds, pages: cases, plates, layout, moveTo, possibleSteps,
+    moveOneStep, moveStatus,
   } = bookcase
   const { current, skin } = storeToRefs(useShelfStore())
   const { t, locale } = useTranslate()
   const { canShare } = useShelfPrivacy()
   const screenClass = useScreenClass()
-  const isWide = computed(() => screenClass.value === 'wide')
+  const hasBookColumn = computed(() => screenClass.value === 'wide')
 
   /** Layout as it would be if the lifted book was dropped now. */
   const preview = shallowRef<FlatLayout<UserBook> | null>(null)
@@ -58,12 +58,12 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
     const restingCase = cases.value.find(({ index }) => index === restingIndex.value)
     return restingCase?.books.find(({ book }) => !hiddenIds.value?.has(book.id))?.book ?? null
   })
-  const columnBook = computed(() => pickedBook.value ?? (isWide.value ? firstBookOfCase.value : null))
+  const columnBook = computed(() => pickedBook.value ?? (hasBookColumn.value ? firstBookOfCase.value : null))
 
   async function pick({ book }: PlacedBook) {
     if (!drag.mayPick()) return
     moveStatus.value = ''
-    if (!isWide.value) return flyOut(book)
+    if (!hasBookColumn.value) return flyOut(book)
 
     const slotRect = view.bookRect(book.id)
     pickedBook.value = book
@@ -81,18 +81,22 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
     flyBack()
   }
 
+  /** Selects a started book, so that it stays in the column even if it moves to another shelf. */
+  function keepInColumn(startedBook: UserBook) {
+    if (hasBookColumn.value) pickedBook.value = startedBook
+  }
+
   /** Props and listeners of the book panel, for sheet and column. */
   const bookPanelProps = (book: UserBook) => ({
     book,
     tab: tab.value,
     shareable: canShare(book, tab.value),
-    steps: pickedBook.value ? possibleMoves(book) : undefined,
+    steps: pickedBook.value ? possibleSteps(book) : undefined,
     moveStatus: moveStatus.value,
-    onStep: (direction: Direction) => moveInDirection(book, direction),
+    onStep: (direction: Direction) => moveOneStep(book, direction),
     onCover: chooseCover,
     onRemoved: deselect,
-    // Select the started book, so that it stays in the column even if it moves to another shelf.
-    onStart: (startedBook: UserBook) => { if (isWide.value) pickedBook.value = startedBook },
+    onStart: keepInColumn,
   })
 
   return {
@@ -101,7 +105,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
   }
 }
 
-/** Number of the visible case. It changes only after the animation between two cases. */
+/** Index of the visible case. It changes only after the animation between two cases. */
 function useRestingCase(caseIndex: Readonly<Ref<number>>, cases: Readonly<Ref<CasePage[]>>) {
   const animationMs = 300
   const restingIndex = ref(caseIndex.value)

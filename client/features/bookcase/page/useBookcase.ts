@@ -19,7 +19,7 @@ export function useBookcase() {
     },
     set: key => { shelf.tab = key },
   })
-  /** Number of the visible case. Some numbers are skipped, since cases without books of the period are left out. */
+  /** Index of the visible case. Indexes can have gaps, since cases without books of the period are left out. */
   const caseIndex = ref(0)
   const shelfCases = useShelfCases(tab, period)
   const shelfLoads = useShelfLoads(tab)

@@ -47,7 +47,7 @@ export function usePlacing(
   const moveStatus = ref('')
 
   /** Sends a move, and returns whether it succeeded. */
-  async function attempt(sendMove: () => Promise<unknown>): Promise<boolean> {
+  async function saveMove(sendMove: () => Promise<unknown>): Promise<boolean> {
     moveStatus.value = ''
     pendingMoves.value++
     try {
@@ -75,13 +75,13 @@ export function usePlacing(
     const unsavedLayout = isFirstMove || !isSaved(before) ? before : undefined
 
     const move: Move = { tab: tab.value, id, before, after }
-    const isMoved = await attempt(() => shelf.place(move.tab, id, target, after, unsavedLayout))
+    const isMoved = await saveMove(() => shelf.place(move.tab, id, target, after, unsavedLayout))
     if (!isMoved) return
     dismissUndo()
     const undo = isFirstMove ? () => undoFirstMove(move, sort, replacedOrder) : () => undoMove(move)
     ui.toast(isFirstMove ? 'kast.move.manual' : 'kast.move.moved', 'info', {}, {
       key: 'kast.move.undo',
-      run: () => void attempt(undo),
+      run: () => void saveMove(undo),
     })
   }
 
@@ -118,14 +118,14 @@ export function usePlacing(
     const caseCount = manualCaseCount(layout.value, slotsPerCase.value)
     return index < 0 ? null : slotNeighbour(skin.value, showDecor.value, index, direction, caseCount)
   }
-  const possibleMoves = (book: UserBook): Record<Direction, boolean> => ({
+  const possibleSteps = (book: UserBook): Record<Direction, boolean> => ({
     left: neighbourSlot(book, 'left') !== null,
     right: neighbourSlot(book, 'right') !== null,
     up: neighbourSlot(book, 'up') !== null,
     down: neighbourSlot(book, 'down') !== null,
   })
 
-  function moveInDirection(book: UserBook, direction: Direction) {
+  function moveOneStep(book: UserBook, direction: Direction) {
     const target = neighbourSlot(book, direction)
     if (target === null) return
     const before = layout.value
@@ -137,5 +137,5 @@ export function usePlacing(
     moveStatus.value = t('kast.move.place', { title: book.book.title, ...position, c: visibleCaseNumber })
   }
 
-  return { layout, placing, moveTo, possibleMoves, moveInDirection, moveStatus }
+  return { layout, placing, moveTo, possibleSteps, moveOneStep, moveStatus }
 }

@@ -18,23 +18,23 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const caseOrder = computed(() => current.value.caseOrder)
   const showDecor = computed(() => current.value.showDecor)
 
-  const all = computed(() => tabs.value[tab.value] ?? [])
-  const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
-  const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
-
-  const dim = computed(() => hiddenIds(all.value, visible.value))
+  const allBooks = computed(() => tabs.value[tab.value] ?? [])
+  const sortedBooks = computed(() =>
+    sortShelfBooks(allBooks.value, sort.value, tab.value, skin.value, locale.value))
+  const visibleBooks = computed(() => filterByPeriod(sortedBooks.value, tab.value, period.value))
+  const hiddenIds = computed(() => idsOfHiddenBooks(allBooks.value, visibleBooks.value))
 
   const pages = computed(() =>
-    buildCases(all.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
+    buildCases(allBooks.value, visibleBooks.value, skin.value, showDecor.value, caseOrder.value, sort.value))
   const plates = computed(() =>
-    plateTexts(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: dim.value }))
-  const sum = computed(() => shelfTotals(visible.value.map(toRaw)))
+    plateTexts(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: hiddenIds.value }))
+  const totals = computed(() => shelfTotals(visibleBooks.value.map(toRaw)))
 
-  return { all, sorted, visible, dim, pages, plates, sum }
+  return { all: allBooks, sorted: sortedBooks, visible: visibleBooks, dim: hiddenIds, pages, plates, sum: totals }
 }
 
 /** Returns the ids of the books from other periods, if any. In a manual order, they keep their slots. */
-function hiddenIds(allBooks: readonly UserBook[], visibleBooks: readonly UserBook[]): ReadonlySet<Id> | null {
+function idsOfHiddenBooks(allBooks: readonly UserBook[], visibleBooks: readonly UserBook[]): ReadonlySet<Id> | null {
   if (visibleBooks.length === allBooks.length) return null
   const visibleIds = new Set(visibleBooks.map(book => toRaw(book).id))
   return new Set(allBooks.map(book => toRaw(book).id).filter(id => !visibleIds.has(id)))

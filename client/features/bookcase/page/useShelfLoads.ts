@@ -9,38 +9,38 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const ui = useUiStore()
 
   const failedTabs = ref(new Set<string>())
-  const isLoaded = computed(() => tab.value in shelf.tabs)
+  const isTabLoaded = (key: string) => key in shelf.tabs
+  const isLoaded = computed(() => isTabLoaded(tab.value))
   const loadFailed = computed(() => !isLoaded.value && failedTabs.value.has(tab.value))
   const loading = computed(() => !isLoaded.value && !loadFailed.value)
 
-  /** Waits for the books of the shelf and other requests. Errors are reported only if there are no books to show. */
-  async function requestShelf(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
+  /** Loads the books, and waits for other requests. Errors are reported only if the books have never been loaded. */
+  async function loadBooks(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
     const requestedTab = tab.value
     const results = await Promise.allSettled([shelf.loadTab(requestedTab), ...otherRequests])
     const failure = results.find(result => result.status === 'rejected')
-    const hasBooks = requestedTab in shelf.tabs
-    if (!failure || hasBooks) return
+    if (!failure || isTabLoaded(requestedTab)) return
     failedTabs.value.add(requestedTab)
     if (requestedTab === tab.value) reportError(failure.reason)
   }
 
-  function loadShelf(otherRequests: Promise<unknown>[] = []) {
+  function clearFailureAndLoadBooks(otherRequests: Promise<unknown>[] = []) {
     failedTabs.value.delete(tab.value)
-    return requestShelf(otherRequests, ui.apiError)
+    return loadBooks(otherRequests, ui.apiError)
   }
 
-  function requestSettingsAndShelves(): Promise<unknown>[] {
+  function loadSettingsAndCustomShelves(): Promise<unknown>[] {
     const missingSettings = shelf.settings ? [] : [shelf.loadSettings()]
     return [...missingSettings, shelf.loadCustom()]
   }
-  const loadAll = () => loadShelf(requestSettingsAndShelves())
+  const loadAll = () => clearFailureAndLoadBooks(loadSettingsAndCustomShelves())
 
   onMounted(() => {
     shelf.initPeriod()
     void loadAll()
   })
-  watch(tab, () => loadShelf())
-  useAutoRefetch(() => requestShelf(requestSettingsAndShelves(), ui.refreshError))
+  watch(tab, () => clearFailureAndLoadBooks())
+  useAutoRefetch(() => loadBooks(loadSettingsAndCustomShelves(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -79,7 +79,7 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   const close = () => { isOpen.value = false }
 
   /** Sends a change, and closes the sheet only if it succeeds. */
-  async function attempt(sendChange: () => Promise<unknown>) {
+  async function saveAndClose(sendChange: () => Promise<unknown>) {
     const isSameSheet = isStillEditing // Opening the sheet again replaces this function.
     busy.value = true
     try {
@@ -132,13 +132,13 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
     }
   }
 
-  const save = () => attempt(() => {
+  const save = () => saveAndClose(() => {
     // Copy the selection, since the sheet may show another shelf before the response arrives.
     const bookIds = new Set(chosenIds.value)
     return editedShelf.value ? saveEditedShelf(editedShelf.value, bookIds) : saveNewShelf(bookIds)
   })
 
-  const remove = () => attempt(async () => {
+  const remove = () => saveAndClose(async () => {
     if (!editedShelf.value) return
     await shelf.deleteCustom(editedShelf.value.id)
     ui.toast('kast.custom.deleted', 'info')

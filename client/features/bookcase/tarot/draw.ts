@@ -43,7 +43,8 @@ export function fillTarotValue(
 ): TarotCard {
   const withValue = (valueOfBook: (book: UserBook) => string | null, allValues: readonly string[]) => {
     const tbrValues = [...new Set(tbrBooks.map(valueOfBook))].filter(value => value !== null)
-    return { ...card, v: pickRandom(tbrValues.length ? tbrValues : allValues, random) }
+    const value = pickRandom(tbrValues.length ? tbrValues : allValues, random)
+    return { ...card, v: value }
   }
   switch (tarotCardId(card)) {
     case letterCard: return withValue(titleInitial, possibleInitials)

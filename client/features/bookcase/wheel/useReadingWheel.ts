@@ -8,7 +8,7 @@ import { matchTarotCard } from '../tarot/match'
 import { tarotCardPrompt } from '../tarot/prompt'
 import { randomIndex } from '../tarot/randomIndex'
 import { rotationTo } from './spin'
-import { useTbrBooks } from './useTbrBooks'
+import { useWheelBooks } from './useWheelBooks'
 
 export const wheelModes = ['books', 'tarot'] as const
 export type WheelMode = typeof wheelModes[number]
@@ -24,7 +24,7 @@ const animationTimeoutMs = 6_500
 
 /** Chooses the next book from the TBR with the wheel or a card. */
 export function useReadingWheel() {
-  const { books, putDownBooks, lastFinished, loading, failed, load, loadPutDown } = useTbrBooks()
+  const { tbrBooks, putDownBooks, lastFinished, loading, failed, load, loadPutDown } = useWheelBooks()
   const motion = useMotion()
 
   const mode = ref<WheelMode>('books')
@@ -37,12 +37,12 @@ export function useReadingWheel() {
   const rotation = ref(0)
   /** Books and result of the latest spin. The books stay on the wheel even if the TBR changes. */
   const latestSpin = shallowRef<{ books: UserBook[], index: number } | null>(null)
-  const wheelBooks = computed(() => latestSpin.value?.books ?? books.value)
+  const wheelBooks = computed(() => latestSpin.value?.books ?? tbrBooks.value)
 
   const card = shallowRef<TarotCard | null>(null)
   const choosingSelf = ref(false)
   const match = computed(() =>
-    card.value && matchTarotCard(card.value, books.value, putDownBooks.value, new Date().getFullYear()))
+    card.value && matchTarotCard(card.value, tbrBooks.value, putDownBooks.value, new Date().getFullYear()))
   watch(card, () => { choosingSelf.value = false })
 
   // End the spin or shuffle even if the browser never reports the end of its animation.
@@ -60,10 +60,10 @@ export function useReadingWheel() {
   }
 
   function spin() {
-    if (spinning.value || !books.value.length) return
-    const index = randomIndex(books.value.length)
-    latestSpin.value = { books: [...books.value], index }
-    rotation.value = rotationTo(index, books.value.length, rotation.value)
+    if (spinning.value || !tbrBooks.value.length) return
+    const index = randomIndex(tbrBooks.value.length)
+    latestSpin.value = { books: [...tbrBooks.value], index }
+    rotation.value = rotationTo(index, tbrBooks.value.length, rotation.value)
     startAnimation()
   }
 
@@ -77,7 +77,7 @@ export function useReadingWheel() {
   function draw() {
     if (spinning.value) return
     const recentCardIds = readTarotRecent(deck.value)
-    const drawnCard = fillTarotValue(drawTarotCard(deck.value, recentCardIds), books.value)
+    const drawnCard = fillTarotValue(drawTarotCard(deck.value, recentCardIds), tbrBooks.value)
     writeTarotRecent(deck.value, rememberTarotDraw(recentCardIds, drawnCard))
     const needsPutDownBooks = tarotCardId(drawnCard) === putDownCard
     if (needsPutDownBooks) void loadPutDown()
@@ -114,7 +114,7 @@ export function useReadingWheel() {
   }
 
   return {
-    books, lastFinished, loading, failed, load, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks,
+    tbrBooks, lastFinished, loading, failed, load, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks,
     card, match, choosingSelf, spin, finishSpin, draw, finishShuffle, reset, choose, closeChosenBook, again,
   }
 }

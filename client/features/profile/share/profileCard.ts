@@ -14,7 +14,7 @@ export interface ProfileCard {
   handle: string
   avatarUrl: string | null
   covers: { title: string, author?: string, coverUrl: string | null }[]
-  figures: { n: string, label: string }[]
+  figures: { value: string, label: string }[]
 }
 
 export const drawProfileCard = (
@@ -97,12 +97,12 @@ function drawFigures(
   const [numberSize, labelSize] = [36 * scale, 15 * scale]
   const columnWidth = contentWidth / figures.length
   // Reduce the font size if a number is very long.
-  const fittedSize = fittingSize(ctx, figures.map(({ n }) => n), columnWidth - 10, numberSize, displayFont)
+  const fittedSize = fittingSize(ctx, figures.map(({ value }) => value), columnWidth - 10, numberSize, displayFont)
   const numberStyle = { font: displayFont(fittedSize), colour: palette.light }
   const labelStyle = { font: textFont(labelSize), colour: palette.accent }
-  figures.forEach(({ n, label }, index) => {
+  figures.forEach(({ value, label }, index) => {
     const x = margin + columnWidth * (index + 0.5)
-    drawStyledText(ctx, n, x, baseline(numberTop, numberSize), numberStyle)
+    drawStyledText(ctx, value, x, baseline(numberTop, numberSize), numberStyle)
     drawEllipsizedText(ctx, label, x, baseline(labelTop, labelSize), columnWidth - 4, labelStyle)
   })
 }

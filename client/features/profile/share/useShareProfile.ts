@@ -25,7 +25,7 @@ export function useShareProfile() {
   const hasCovers = computed(() => publicData.value && publicData.value.covers.length > 0)
   const content = ref<'text' | 'covers'>('covers')
 
-  const figure = (count: number, label: string) => ({ n: formatCount(count, locale.value), label })
+  const figure = (count: number, label: string) => ({ value: formatCount(count, locale.value), label })
 
   const card = computed<ProfileCard | null>(() => {
     if (!me.value || !publicData.value || !home.value) return null

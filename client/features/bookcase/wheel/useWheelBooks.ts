@@ -5,12 +5,12 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
-/** Loads the TBR and the latest finished book. */
-export function useTbrBooks() {
+/** Loads the books for the wheel and the cards: the TBR, books that were put down, and the latest finished one. */
+export function useWheelBooks() {
   const shelf = useShelfStore()
   const ui = useUiStore()
 
-  const books = computed(() => shelf.tabs.tbr ?? [])
+  const tbrBooks = computed(() => shelf.tabs.tbr ?? [])
   const putDownBooks = computed(() => {
     const pausedBooks = (shelf.tabs.reading ?? []).filter(({ status }) => status === 'paused')
     return [...shelf.tabs.dnf ?? [], ...pausedBooks]
@@ -39,7 +39,7 @@ export function useTbrBooks() {
 
   const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
 
-  return { books, putDownBooks, lastFinished, loading, failed, load, loadPutDown }
+  return { tbrBooks, putDownBooks, lastFinished, loading, failed, load, loadPutDown }
 }
 
 function latestFinishedBook(books: readonly UserBook[]): UserBook | null {
