@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Only part of the development build. */
+/** These routes exist only in the development build. */
 export const workbenchRoutes: RouteRecordRaw[] = [
   {
     name: 'workbench',

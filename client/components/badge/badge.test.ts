@@ -61,7 +61,7 @@ test.each([
     { badges: [days7, buddy, owl, winter], fromImport: true }, '',
     'New badge. 4 new badges. After your import · 7 days, Buddy and more. See badges',
   ],
-])('new badges are announced for %o', (props, query, spoken) => {
+])('new badges with the props %o are announced, linked and marked as shown', (props, query, spoken) => {
   const { server, wrapper, link } = news(props)
   expect(link.props('to')).toBe(['/challenges/badges', query].filter(Boolean).join('?'))
   expect(link.attributes('aria-label')).toBe(spoken)

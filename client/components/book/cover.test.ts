@@ -38,7 +38,7 @@ test('a cover picture fades in the first time, and appears at once later', async
   expect(second.drawn()).toBe(true)
 })
 
-test('a failed cover picture shows the drawn cover until the picture changes', async () => {
+test('a book whose cover picture fails has a generated cover until its picture changes', async () => {
   const { cover, image, drawn } = show('/api/covers/lost', '#7C3D6C')
   expect(cover.find('.late').exists()).toBe(true)
   await image().trigger('error')

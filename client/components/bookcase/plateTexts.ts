@@ -8,7 +8,7 @@ interface PlateTexts {
   sort: ShelfSort
   locale: Locale
   t: ReturnType<typeof useTranslate>['t']
-  /** Ids of hidden books. */
+  /** Ids of hidden books, which don't count. */
   dim?: ReadonlySet<Id> | null
 }
 

@@ -20,7 +20,7 @@ export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
 }
 
 async function readColours(skin: SkinId): Promise<Colour[]> {
-  // Decoding a file doesn't block the page, unlike an image element.
+  // `createImageBitmap` decodes the picture without blocking the page, unlike an image element.
   const file = await fetch(caseImageUrl(skin)).then(response => response.blob())
   const picture = await createImageBitmap(file)
   const context = drawScaledDown(picture)

@@ -19,7 +19,7 @@ const minFlick = { pixelsPerMs: 0.35, distance: 24 }
 const restingTimeMs = 100
 /** Share of the width after which a slow swipe turns to the next case. */
 const minSwipeShare = 0.18
-/** Share of a swipe that the first and last case follow if there is no case beyond them. */
+/** Share of the finger's movement that the first and last case follow if there is no case beyond them. */
 const resistanceAtEnd = 0.3
 
 /** Lets the cases follow the finger, and settles on one when it is released. */

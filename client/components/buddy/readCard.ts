@@ -11,7 +11,7 @@ export interface CardRow {
   /** Progress in the book, from 0 to 1. */
   progress: number
   chapter: number
-  /** Text of the progress. */
+  /** Progress as a text. */
   label: string
 }
 
@@ -25,7 +25,7 @@ export function cardHeading(t: TranslateText, locale: Locale, { kind, clubName, 
   return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
 }
 
-/** Target of this week, from 0 to 1. */
+/** Target of this week, from 0 to 1, or null without one. */
 export const weeklyTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 

@@ -57,7 +57,7 @@ test.each([
   { pressed: 'by a mouse that left it for a while', events: ['pointerdown', 'pointerleave', 'wait', 'pointerup', 'click'], steps: 1 },
   { pressed: 'by a mouse, then by a screen reader', events: ['pointerdown', 'pointerup', 'click', 'click'], steps: 2 },
   { pressed: 'by a screen reader after a mouse was let go elsewhere', events: ['pointerdown', 'pointerleave', 'wait', 'click'], steps: 2 },
-])('a step button pressed $pressed counts each press once', async ({ events, steps }) => {
+])('a step button that is pressed $pressed takes one step per press', async ({ events, steps }) => {
   const { value, more } = stepper(0)
   let timeStamp = 0
   for (const name of events) {
@@ -80,7 +80,7 @@ test('a stepper keeps typed text when another property changes', async () => {
   expect(input.element.value).toBe('50')
 })
 
-test('a stepper with allowAboveMax emits larger numbers while the reader types', async () => {
+test('a stepper with allowAboveMax emits typed numbers above its maximum at once', async () => {
   const { value, input } = stepper(9, { max: 470, allowAboveMax: true })
   await input.setValue('520')
   expect(value.value).toBe(520)
@@ -98,7 +98,7 @@ test('the first press on the number of a stepper selects it, and the next one pl
   expect([press(), press()]).toEqual([[0, 2], [1, 1]])
 })
 
-test('a stepper drops typed text on blur, even if the number is unchanged', async () => {
+test('a stepper returns from the typed text to its number on blur, even if both are equal', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')
   await input.trigger('blur')

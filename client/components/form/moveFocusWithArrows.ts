@@ -2,8 +2,8 @@ const tabSteps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1
 const radioSteps: typeof tabSteps = { ...tabSteps, ArrowDown: 1, ArrowUp: -1 }
 
 /**
- * Moves the focus with the arrow keys between radio buttons or tabs, without selecting them. For tabs, only left and
- * right do so, and up and down scroll the page.
+ * Moves the focus with the arrow keys between radio buttons or tabs, without selecting them. In tabs, only left and
+ * right move the focus. Up and down scroll the page.
  */
 export function moveFocusWithArrows(event: KeyboardEvent) {
   const group = event.currentTarget

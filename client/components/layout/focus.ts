@@ -44,7 +44,7 @@ export function focusIfLost(next: HTMLOrSVGElement | null | undefined) {
   if (document.activeElement === document.body) next?.focus({ preventScroll: true })
 }
 
-/** Moves the focus to the panel beside a list if it was opened by keyboard. Escape returns it. */
+/** Moves the focus to the panel beside a list if the panel was opened by keyboard. Escape returns the focus. */
 export function focusSidePanel({ detail }: MouseEvent) {
   const opener = document.activeElement
   const isPointerClick = detail > 0
@@ -60,7 +60,7 @@ export function focusSidePanel({ detail }: MouseEvent) {
   })
 }
 
-/** Moves the focus to the heading of the page when a panel that has it disappears. */
+/** Moves the focus to the heading of the page when the panel that contains the focus disappears. */
 export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
   onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
@@ -68,8 +68,8 @@ export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
 }
 
 /**
- * Moves the focus to a neighbour when a focused item is removed from its list, or to the heading after the last one. It
- * focuses the first link there, so that holding a key down doesn't remove one item after the other.
+ * Moves the focus to a neighbour when a focused item is removed from its list, or to the page heading if no item is
+ * left. Focuses the neighbour's first link, so that holding a key down doesn't remove one item after the other.
  */
 export function useFocusNeighbourAfter(item: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false

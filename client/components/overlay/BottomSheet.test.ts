@@ -195,7 +195,7 @@ test('a sheet that opens with its page leaves the focus on the page heading', as
   expect(document.activeElement?.textContent).toBe('Plan')
 })
 
-test('shift and tab on the first radio group of a dialog move the focus to its end', async () => {
+test('Shift+Tab on the first radio group of a dialog moves the focus to the end of the dialog', async () => {
   const wrapper = mount(BottomSheet, {
     props: { open: true, label: 'Why' },
     slots: { default: '<input type="radio" name="a"><input type="radio" name="a" id="chosen" checked><button id="send" />' },

@@ -15,7 +15,7 @@ interface Drag {
 
 interface DragOptions {
   sheet: Readonly<Ref<HTMLElement | null>>
-  /** Called for each touch. */
+  /** Whether a touch on this element may drag the sheet. */
   mayStart: (target: Element) => boolean
   close: () => void
 }

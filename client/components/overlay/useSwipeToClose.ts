@@ -7,7 +7,7 @@ const closingDistance = 0.3
 const closingSpeed = 0.5
 
 interface Swipe {
-  /** Other fingers are ignored. */
+  /** Pointer that started the swipe. Other fingers are ignored. */
   pointerId: number
   startX: number
   startY: number
@@ -18,7 +18,7 @@ interface Swipe {
 
 interface SwipeOptions {
   panel: Readonly<Ref<HTMLElement | null>>
-  /** Called for each touch. */
+  /** Whether a touch on this element may move the panel. */
   mayStart: (target: Element) => boolean
   close: () => void
 }

@@ -36,7 +36,7 @@ export function buddyCardLayout(format: ShareFormat, contentHeight: number, rese
 export interface BuddyCard {
   ctx: Context
   palette: SharePalette
-  /** In points, like all further dimensions. */
+  /** Width in points, like all other sizes of the card. */
   width: number
   height: number
   /** Top of the text. */

@@ -3,7 +3,7 @@ import { textFont } from '../engine/fonts'
 import { wordsAndSpaces, drawEllipsizedText } from '../engine/text'
 import { creamText } from '../engine/themes'
 
-/** A part of a text. Figures are bold. */
+/** Part of a text. Numbers are bold. */
 export interface RichTextSegment {
   text: string
   bold?: boolean

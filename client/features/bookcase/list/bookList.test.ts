@@ -52,7 +52,7 @@ test.each<[ListSort, string[]]>([
   expect(titles(sortBooks(books, sort, 'read', 'en'))).toEqual(expected)
 })
 
-test('the year filter offers the years of the dates that the tab shows', () => {
+test('the year filter offers the years in which the books of the tab were finished or added', () => {
   const days = ['2024-05-05', '2026-05-05', '2026-01-01', null]
   const books = days.map(finishedOn => sample({ finishedOn }))
   expect(yearsIn(books, 'read')).toEqual([2026, 2024])

@@ -9,7 +9,7 @@ import { countFilters, filterBooks, noFilters, sortBooks, type ListSort } from '
 
 export const listTabs = ['reading', 'read', 'tbr', 'dnf'] as const satisfies Tab[]
 
-/** Books of a shelf with the filters and order of the list. */
+/** Loads the books of a shelf, and filters and sorts them for the list. */
 export function useShelfList() {
   const shelf = useShelfStore()
   const { locale } = useTranslate()

@@ -9,7 +9,7 @@ export type TarotDeck = typeof tarotDecks[number]
 
 export interface TarotCard {
   set: TarotSet
-  /** Number within its set, from 1. */
+  /** Number of the card within its set, from 1. */
   n: number
   /** A letter or colour that is chosen from the reader's books. */
   v?: string

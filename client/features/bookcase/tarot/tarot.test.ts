@@ -90,7 +90,7 @@ test.each<[string, UserBook[], string[]]>([
   expect([kind, found.map(({ book }) => book.title)]).toEqual(['match', expected])
 })
 
-test('a card without matching books uses the genres of its deck', () => {
+test('a card without matching books offers the TBR books in the genres of its deck', () => {
   const cosy = sample('Legends and Lattes', { genres: ['cozy_fantasy'] })
   const stopped = sample('Ulysses', { status: 'paused' })
   const kindOf = (id: string, tbr = [cosy, stopped], putDown: UserBook[] = []) =>

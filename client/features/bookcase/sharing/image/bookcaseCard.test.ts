@@ -64,7 +64,7 @@ test('with closed gaps, the image shows the case that contains the first book of
   expect(pages[0]?.books[0]?.book.id).toBe('b1')
 })
 
-test('a case number beyond the end means the last case', () => {
+test('the image shows the last case if the visible case is beyond its end', () => {
   expect(casesToShare(books, choose('date', false)).pageIndexOf(7)).toBe(1)
   expect(casesToShare([], choose('date', false)).pageIndexOf(3)).toBe(0)
 })

@@ -22,7 +22,7 @@ export interface CaseChoice {
 
 interface SharedCases {
   pages: CasePage[]
-  /** Converts the number of a case in the bookcase to its index in the image. */
+  /** Converts the index of a case in the bookcase to its index in the image. */
   pageIndexOf: (caseIndex: number) => number
 }
 
