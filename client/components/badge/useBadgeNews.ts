@@ -34,7 +34,8 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
     if (!label) return ''
     const family = labelText(label)
     // The first level of some badges has the same name as the badge.
-    if (family === title.value) return t('challenges.share.level', { ...badge, family })
+    const hasSameName = family === title.value
+    if (hasSameName) return t('challenges.share.level', { ...badge, family })
     return t('challenges.badges.levelOf', { ...badge, family })
   }
 

@@ -15,8 +15,8 @@ export function casePlaceholderUrl(skin: SkinId): string {
   const { slots, plates } = bookcaseSkins[skin]
   const wallColour = skinPlaceholderColors[skin]
   const shelfWalls = plates.map((_, shelf) => {
-    const { y, h } = slots[shelf * slotsPerShelf] ?? { y: 0, h: 0 }
-    return rectangle({ x: 12.5, y: y - 5, w: 78, h: h + 5 })
+    const firstSlot = slots[shelf * slotsPerShelf] ?? { y: 0, h: 0 }
+    return rectangle({ x: 12.5, y: firstSlot.y - 5, w: 78, h: firstSlot.h + 5 })
   }).join('')
   const namePlates = plates.map(rectangle).join('')
 

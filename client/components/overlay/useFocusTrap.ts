@@ -67,13 +67,13 @@ export function useTabTrap({ element, isTop }: Overlay) {
     if (event.key !== 'Tab' || !dialog || !isTop()) return
     const stops = tabStopsIn(dialog)
     const [firstStop, lastStop] = [stops[0], stops.at(-1)]
-    const [end, otherEnd] = event.shiftKey ? [firstStop, lastStop] : [lastStop, firstStop]
+    const [exitStop, entryStop] = event.shiftKey ? [firstStop, lastStop] : [lastStop, firstStop]
     const focused = document.activeElement
-    const isAtEnd = isSameStop(focused, end) || (event.shiftKey && focused === dialog)
-    const staysInside = !!end && dialog.contains(focused) && !isAtEnd
+    const isAtExit = isSameStop(focused, exitStop) || (event.shiftKey && focused === dialog)
+    const staysInside = !!exitStop && dialog.contains(focused) && !isAtExit
     if (staysInside) return
     event.preventDefault()
-    const next = otherEnd ?? dialog
+    const next = entryStop ?? dialog
     next.focus() // This also scrolls to it in a long dialog.
   })
 }

@@ -25,7 +25,8 @@ export function usePublicCaseLink() {
   const load = () => record.load().catch(ui.apiError)
 
   const { busy, run: setActive } = useAction(async (isActive: boolean, successMessage?: MessageKey) => {
-    await record.change({}, () => isActive ? call('POST /share-link') : call('DELETE /share-link'))
+    const optimisticChange = {}
+    await record.change(optimisticChange, () => isActive ? call('POST /share-link') : call('DELETE /share-link'))
     copyFailures.value = 0
     if (successMessage) ui.toast(successMessage, 'info')
   }, {

@@ -24,7 +24,8 @@ export function useBadgeTexts() {
     const showsDate = season && earnedAt && !isFresh
     if (showsDate) return formatDayMonth(dayOf(earnedAt), locale.value)
     const status = badgeStatus(badge, isFresh)
-    return status.key === 'challenges.sub.plain' ? progressText(badge) : translateSeasonLabel(t, status)
+    const isProgress = status.key === 'challenges.sub.plain'
+    return isProgress ? progressText(badge) : translateSeasonLabel(t, status)
   }
 
   return { t, locale, earnedOn, nameOf, levelName, progressText, statusOf }

@@ -63,7 +63,12 @@ function useSaveGoals(plan: Readonly<Ref<GoalPlan | null>>, goals: Readonly<Ref<
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
-  }, { onSuccess: () => goBack(history.state.back ? undefined : '/challenges') })
+  }, {
+    onSuccess() {
+      const hasPreviousPage = !!history.state.back
+      goBack(hasPreviousPage ? undefined : '/challenges')
+    },
+  })
 }
 
 const goalsOf = ({ booksPerYear, dailyMinutes, pagesPerWeek }: Goals): Goals =>

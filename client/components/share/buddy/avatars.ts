@@ -14,14 +14,14 @@ const avatarDistance = 0.73
 
 /** Draws up to four overlapping avatars, right-aligned. Returns the left edge. */
 export function drawAvatarRow(
-  ctx: Context, people: readonly CardPerson[], right: number, middle: number, size: number, ring: string,
+  ctx: Context, people: readonly CardPerson[], right: number, middle: number, size: number, ringColour: string,
 ): number {
   const shownPeople = people.slice(0, maxAvatars)
   const lastIndex = shownPeople.length - 1
   const centreOf = (index: number) => right - size / 2 - (lastIndex - index) * avatarDistance * size
   shownPeople.forEach((person, index) => {
     const isFirst = index === 0
-    drawInitialAvatar(ctx, person, centreOf(index), middle, size, isFirst ? undefined : ring)
+    drawInitialAvatar(ctx, person, centreOf(index), middle, size, isFirst ? undefined : ringColour)
   })
   return shownPeople.length ? centreOf(0) - size / 2 : right
 }

@@ -64,7 +64,7 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, box: CoverBo
   if (author) drawStyledText(ctx, author, centreX, authorY, authorStyle)
 }
 
-function drawPlainTitle(ctx: Context, title: string, x: number, y: number, coverWidth: number) {
+function drawPlainTitle(ctx: Context, title: string, centreX: number, centreY: number, coverWidth: number) {
   const fontSize = 0.15 * coverWidth
   const lineHeight = 1.05 * fontSize
   const [maxWidth, maxLines] = [0.72 * coverWidth, 4]
@@ -73,6 +73,6 @@ function drawPlainTitle(ctx: Context, title: string, x: number, y: number, cover
   const lines = wrapTextLines(ctx, title, maxWidth).slice(0, maxLines)
   const middleIndex = (lines.length - 1) / 2
   lines.forEach((line, i) => {
-    drawStyledText(ctx, line, x, y + (i - middleIndex) * lineHeight, { font, colour: creamText })
+    drawStyledText(ctx, line, centreX, centreY + (i - middleIndex) * lineHeight, { font, colour: creamText })
   })
 }

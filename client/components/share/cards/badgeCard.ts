@@ -37,8 +37,8 @@ const dateText = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline: 
 const minGap = 6
 const maxGap = 36
 
-async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCardModel) {
-  ctx.scale(u(1), u(1))
+async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, model: BadgeCardModel) {
+  ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
   const { discSize, titleSize, factLines, ladder, gap } = calculateLayout(ctx, model, height)
 

@@ -54,9 +54,9 @@ interface TextBlock {
 
 const blockHeight = ({ lines, size, lineHeight }: TextBlock) => lineHeight * size * lines.length
 
-async function draw({ ctx, u, height, palette }: CardDrawContext, model: FinishedCardModel) {
+async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, model: FinishedCardModel) {
   const { book, rating, figures } = model
-  ctx.scale(u(1), u(1))
+  ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
   const { title, quote, coverWidth, gap } = calculateLayout(ctx, model, height)
 

@@ -38,18 +38,18 @@ export interface ShareCardSpec {
 export async function renderShareCard(
   { format, scale = 1, theme = 'basis', logo = 'top', label, draw }: ShareCardSpec,
 ): Promise<HTMLCanvasElement> {
-  const w = Math.round(shareFormats[format].width * scale)
-  const h = Math.round(shareFormats[format].height * scale)
-  const card = createShareCanvas(w, h)
-  const content = createShareCanvas(w, h)
+  const width = Math.round(shareFormats[format].width * scale)
+  const height = Math.round(shareFormats[format].height * scale)
+  const card = createShareCanvas(width, height)
+  const content = createShareCanvas(width, height)
   await loadShareFonts()
 
   const boxesWithoutStars: ExclusionBox[] = []
   const ctx = textRecordingContext(content.ctx, boxesWithoutStars)
-  const pixelsPerUnit = w / designWidth
+  const pixelsPerUnit = width / designWidth
   const drawContext: CardDrawContext = {
     ctx, format, theme, palette: shareThemes[theme],
-    w, h, u: units => units * pixelsPerUnit, height: h / pixelsPerUnit,
+    w: width, h: height, u: units => units * pixelsPerUnit, height: height / pixelsPerUnit,
     keepFree: (...box) => { boxesWithoutStars.push(boxInPixels(ctx, ...box)) },
   }
   const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
@@ -59,31 +59,33 @@ export async function renderShareCard(
   ctx.textBaseline = 'alphabetic'
   await draw(drawContext)
 
-  paintThemeBackground(card.ctx, w, h, shareThemes[theme], boxesWithoutStars)
+  paintThemeBackground(card.ctx, width, height, shareThemes[theme], boxesWithoutStars)
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas
 }
 
-async function drawTopLogo({ ctx, w, u, palette }: CardDrawContext, label?: string): Promise<ExclusionBox> {
-  const margin = u(16)
-  const logoSize = u(26)
+async function drawTopLogo(card: CardDrawContext, label?: string): Promise<ExclusionBox> {
+  const { ctx, w: width, u: toPixels, palette } = card
+  const margin = toPixels(16)
+  const logoSize = toPixels(26)
   await drawCardLogo(ctx, margin, margin, logoSize, palette.accent)
   if (label) {
     const logoMiddle = margin + logoSize / 2
-    const labelStyle = { font: textFont(u(11), 600), colour: palette.accent }
+    const labelStyle = { font: textFont(toPixels(11), 600), colour: palette.accent }
     ctx.textAlign = 'right'
     ctx.textBaseline = 'middle'
-    drawStyledText(ctx, label, w - margin, logoMiddle, labelStyle)
+    drawStyledText(ctx, label, width - margin, logoMiddle, labelStyle)
   }
   return { x: margin, y: margin, w: logoSize, h: logoSize }
 }
 
-async function drawBottomLogo({ ctx, w, h, u, palette }: CardDrawContext): Promise<ExclusionBox> {
-  const logoSize = u(32)
+async function drawBottomLogo(card: CardDrawContext): Promise<ExclusionBox> {
+  const { ctx, w: width, h: height, u: toPixels, palette } = card
+  const logoSize = toPixels(32)
   ctx.font = displayFont(cardWordmark.size(logoSize))
   const widthWithWordmark = cardWordmark.offset * logoSize + ctx.measureText(cardWordmark.text).width
-  const x = (w - widthWithWordmark) / 2
-  const y = h - u(24) - logoSize
+  const x = (width - widthWithWordmark) / 2
+  const y = height - toPixels(24) - logoSize
   await drawCardLogo(ctx, x, y, logoSize, palette.light)
   return { x, y, w: logoSize, h: logoSize }
 }

@@ -9,6 +9,7 @@ import { coverPalettes } from '@/utils/covers/coverPalettes'
 import { formatDate, formatDayMonth } from '@/utils/dates/dateTexts'
 import { dayKey, isInCurrentYear } from '@/utils/dates/days'
 
+const maxSkinColours = 10
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 
 /** Texts and actions in the panel of a book. */
@@ -21,7 +22,7 @@ export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
   const about = useAuthorAndDate(book)
 
   const colours = computed(() => {
-    const skinColours = coverPalettes[shelf.skin].slice(0, 10)
+    const skinColours = coverPalettes[shelf.skin].slice(0, maxSkinColours)
     return [...new Set([...skinColours, ...strongColours])]
   })
   const setColour = (coverColor: Colour | null) => library.patch(book.value.id, { coverColor }).catch(ui.apiError)

@@ -70,8 +70,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     sheetTop.value = layout.sheetTop
 
     pickedBook.value = book
-    flight.value = { ...layout.cover, from: '', out: false }
-    flight.value.from = transformToSlot(book.id)
+    flight.value = { ...layout.cover, from: transformToSlot(book.id, layout.cover), out: false }
     sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelayMs)
     await nextTick()
     forceLayout()
@@ -79,10 +78,9 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   /** Returns the transform from the open cover to the slot of a book. */
-  function transformToSlot(id: Id): string {
+  function transformToSlot(id: Id, { width, height, top }: Pick<Flight, 'width' | 'height' | 'top'>): string {
     const [page, slot] = [view.pageRect(), view.bookRect(id)]
-    if (!page || !slot || !flight.value) return ''
-    const { width, height, top } = flight.value
+    if (!page || !slot) return ''
     const x = slot.x - page.x - (page.width - width) / 2
     const y = slot.y - page.y - top
     return `translate3d(${x}px, ${y}px, 0) scale(${slot.width / width}, ${slot.height / height})`
@@ -94,7 +92,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     // Focus the book itself. The pressed element is gone if the book was moved to another case.
     view.focusBook(pickedBook.value.id)
     closeSheet()
-    const slotTransform = transformToSlot(pickedBook.value.id)
+    const slotTransform = transformToSlot(pickedBook.value.id, flight.value)
     if (!slotTransform || prefersReducedMotion()) return deselect()
     Object.assign(flight.value, { from: slotTransform, out: false })
   }

@@ -28,7 +28,7 @@ function measureChips(row: HTMLElement) {
 
   const isWhole = ({ left, right }: typeof chips[number]) =>
     left >= rowPadding - 1 && right <= rowWidth - rowPadding + 1
-  return { rowWidth, chips, firstWhole: chips.findIndex(isWhole), lastWhole: chips.findLastIndex(isWhole) }
+  return { rowWidth, chips, firstWholeIndex: chips.findIndex(isWhole), lastWholeIndex: chips.findLastIndex(isWhole) }
 }
 
 /** Hides chips that are only partly visible in a horizontally scrolling row. */
@@ -38,15 +38,15 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
 
   function updateClipping() {
     if (!strip.value) return
-    const { rowWidth, chips, firstWhole, lastWhole } = measureChips(strip.value)
-    const [left, right] = [chips[firstWhole]?.left, chips[lastWhole]?.right]
+    const { rowWidth, chips, firstWholeIndex, lastWholeIndex } = measureChips(strip.value)
+    const [left, right] = [chips[firstWholeIndex]?.left, chips[lastWholeIndex]?.right]
     if (left === undefined || right === undefined) {
       clipPath.value = undefined
       edges.value = { before: null, after: null }
       return
     }
     clipPath.value = `inset(0 ${rowWidth - right - ringWidth}px 0 ${left - ringWidth}px)`
-    const [hasMoreBefore, hasMoreAfter] = [firstWhole > 0, lastWhole < chips.length - 1]
+    const [hasMoreBefore, hasMoreAfter] = [firstWholeIndex > 0, lastWholeIndex < chips.length - 1]
     edges.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
   }
 
@@ -76,14 +76,14 @@ function endWithChip(row: HTMLElement, index: number) {
 /** Scrolls the row to a chip. `scrollIntoView` would also move the page during its transition. */
 export function scrollToChip(row: HTMLElement, chip: Element) {
   const index = [...row.children].indexOf(chip)
-  const { firstWhole, lastWhole } = measureChips(row)
-  if (index < firstWhole) startWithChip(row, index)
-  else if (index > lastWhole) endWithChip(row, index)
+  const { firstWholeIndex, lastWholeIndex } = measureChips(row)
+  if (index < firstWholeIndex) startWithChip(row, index)
+  else if (index > lastWholeIndex) endWithChip(row, index)
 }
 
 /** Scrolls to the next chips on one side. */
 export function scrollChips(row: HTMLElement, side: -1 | 1) {
-  const { firstWhole, lastWhole } = measureChips(row)
-  if (side > 0) startWithChip(row, lastWhole + 1)
-  else endWithChip(row, firstWhole - 1)
+  const { firstWholeIndex, lastWholeIndex } = measureChips(row)
+  if (side > 0) startWithChip(row, lastWholeIndex + 1)
+  else endWithChip(row, firstWholeIndex - 1)
 }

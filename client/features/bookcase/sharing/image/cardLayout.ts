@@ -9,7 +9,8 @@ export const cardMargin = 14
 const caseGap = 8
 /** Height of the logo and of the figures. */
 const headHeight = 40
-const footHeight = 64
+const footerHeight = 64
+const maxCaseWidths = { story: 212.5, otherFormats: 170 }
 
 export interface CaseBounds {
   x: number
@@ -25,8 +26,8 @@ export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
   const unit = unitOf(image.width)
   const area: CaseArea = {
     width: image.width - 2 * cardMargin * unit,
-    height: image.height - (headHeight + footHeight) * unit,
-    maxCaseWidth: (format === 'story' ? 212.5 : 170) * unit,
+    height: image.height - (headHeight + footerHeight) * unit,
+    maxCaseWidth: (format === 'story' ? maxCaseWidths.story : maxCaseWidths.otherFormats) * unit,
   }
 
   let grid = fitGrid(area, count, usualColumns(count), caseGap * unit)

@@ -11,18 +11,20 @@ export function drawBackground(ctx: Context, width: number, height: number, colo
   drawFrame(ctx, width, height, colours.accent)
 }
 
+const [starCount, dotCount] = [8, 12]
+
 /** Draws large stars and small dots. They are the same in every image. */
 function drawStars(ctx: Context, width: number, height: number, colour: Colour) {
   const unit = unitOf(width)
   const isAtTextHeight = (y: number) => y < 38 * unit || y > height - 58 * unit
   const random = seededRandom(11)
-  for (let star = 0; star < 8; star++) {
+  for (let star = 0; star < starCount; star++) {
     const [x, y] = [random() * width, random() * height]
     const size = (0.025 + random() * 0.035) * width
     const alpha = 0.45 + random() * 0.35
     if (!isAtTextHeight(y)) drawSparkle(ctx, x, y, size, hexToRgba(colour, alpha))
   }
-  for (let dot = 0; dot < 12; dot++) {
+  for (let dot = 0; dot < dotCount; dot++) {
     const alpha = 0.35 + random() * 0.25
     const [x, y] = [random() * width, random() * height]
     const radius = (0.004 + random() * 0.004) * width

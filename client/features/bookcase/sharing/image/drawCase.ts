@@ -19,7 +19,7 @@ export interface CaseLook {
 }
 
 /** Common data of all cases in the image. */
-export interface CaseMaterial extends CaseLook {
+export interface CaseAppearance extends CaseLook {
   picture: HTMLImageElement
   /** Colour of the wall behind each slot, or null if it can't be read. */
   wallColours: Colour[] | null
@@ -27,10 +27,10 @@ export interface CaseMaterial extends CaseLook {
 
 /** Draws a case as on the screen, with its light and shade. */
 export async function drawCase(
-  ctx: Context, bounds: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
+  ctx: Context, bounds: CaseBounds, page: CasePage, plates: (string | null)[], appearance: CaseAppearance,
 ) {
-  const { skin, decor, picture, wallColours } = material
-  const covers = await Promise.all(page.books.map(placed => loadCover(placed, material)))
+  const { skin, decor, picture, wallColours } = appearance
+  const covers = await Promise.all(page.books.map(placed => loadCover(placed, appearance)))
   const { slots, plates: plateBoxes } = bookcaseSkins[skin]
   const scale = bounds.width / referenceCaseWidth
   const toPixels = (percent: Box) => percentToPixels(percent, bounds)
@@ -45,7 +45,7 @@ export async function drawCase(
   }
   page.books.forEach((placed, index) => {
     const box = slots[placed.slot]
-    if (box) drawBook(ctx, toPixels(box), placed, covers[index] ?? null, material, scale)
+    if (box) drawBook(ctx, toPixels(box), placed, covers[index] ?? null, appearance, scale)
   })
   drawPlateTexts(ctx, plateBoxes.map(toPixels), plates, scale)
   ctx.restore()

@@ -36,15 +36,15 @@ export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCa
   const books = sortShelfBooks(filterByPeriod(allowedBooks, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') return withPageIndex(splitIntoCases(books, skin, showDecor, caseOrder, sort))
 
-  const arrangedPages = arrangeManually(allBooks, books, choice)
-  return packed ? packManually(books, arrangedPages, choice) : withPageIndex(arrangedPages)
+  const arrangedPages = keepSlots(allBooks, books, choice)
+  return packed ? closeGaps(books, arrangedPages, choice) : withPageIndex(arrangedPages)
 }
 
 const withPageIndex = (pages: CasePage[]): SharedCases =>
   ({ pages, pageIndexOf: caseIndex => nearestPageIndex(pages, caseIndex) })
 
 /** Keeps the given books in their slots, and removes all others. */
-function arrangeManually(allBooks: UserBook[], books: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
+function keepSlots(allBooks: UserBook[], books: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
   const { sort, caseOrder, showDecor } = settings
   const ids = new Set(books.map(({ id }) => id))
   return buildCases(allBooks, books, skin, showDecor, caseOrder, sort).map(page => ({
@@ -55,7 +55,7 @@ function arrangeManually(allBooks: UserBook[], books: UserBook[], { settings, sk
 }
 
 /** Closes the gaps between the books. `pageIndexOf` then finds the first book of a case in its new case. */
-function packManually(books: UserBook[], arrangedPages: CasePage[], { settings, skin }: CaseChoice): SharedCases {
+function closeGaps(books: UserBook[], arrangedPages: CasePage[], { settings, skin }: CaseChoice): SharedCases {
   // Don't reverse the cases, since a manual order ignores the setting for their order.
   const pages = splitIntoCases(books, skin, settings.showDecor, 'newest', 'manual')
   const slotsPerCase = caseSlots(skin, settings.showDecor).length

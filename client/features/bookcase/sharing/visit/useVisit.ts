@@ -13,7 +13,7 @@ import { useAddToTbr } from './useVisitedBook'
 export function useVisit(token: string) {
   const auth = useAuthStore()
   const ui = useUiStore()
-  const addWantedBook = useWantedBook()
+  const addWantedBook = useAddWantedBook()
 
   const status = ref<'loading' | 'gone' | 'shared' | 'public' | 'error'>('loading')
   const memberCase = shallowRef<MemberCase | null>(null)
@@ -54,7 +54,7 @@ export function useVisit(token: string) {
 }
 
 /** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
-function useWantedBook() {
+function useAddWantedBook() {
   const ui = useUiStore()
   const addToTbr = useAddToTbr()
 
