@@ -23,9 +23,10 @@ export function useTopicWarnings() {
   const alwaysShown = computed(() => settingsSummary.warnDisplay === 'always')
 
   /** Warning for a search result, or null. */
-  function searchWarning({ avoid }: Book): string | null {
+  function searchWarning({ avoid: topics }: Book): string | null {
     const isDisabled = settingsSummary.markInSearch === false
-    return avoid?.length && !isDisabled ? t('book.warnedOf', { topics: namesOf(avoid) }) : null
+    if (isDisabled || !topics?.length) return null
+    return t('book.warnedOf', { topics: namesOf(topics) })
   }
 
   /** Topics to warn of before a book is added. */

@@ -13,8 +13,8 @@ export async function focusPageHeading() {
 
   const page = document.querySelector<HTMLElement>('main:not([inert], [inert] *)')
   if (!page) return
-  const hasHeading = focusHeadingIn(page)
-  if (hasHeading) return
+  const isHeadingFocused = focusHeadingIn(page)
+  if (isHeadingFocused) return
   focusWithoutScrolling(page)
   focusHeadingOnceLoaded(page)
 }

@@ -23,11 +23,18 @@ export function useBadgesPage() {
   const newestKey = computed(() => newestFreshBadge(badges.value, freshKeys.value))
 
   onMounted(() => load().catch(ui.apiError))
-  whenever(list, ({ items }) => highlightNewBadges(items.filter(badge => badge.new)))
+  whenever(list, ({ items }) => {
+    const newBadges = items.filter(badge => badge.new)
+    highlight(newBadges)
+    markAsSeen(newBadges)
+  })
   whenever(list, openBadgeInAddress, { once: true })
 
-  function highlightNewBadges(newBadges: Achievement[]) {
+  function highlight(newBadges: Achievement[]) {
     freshKeys.value = new Set([...freshKeys.value, ...newBadges.map(({ key }) => key)])
+  }
+
+  function markAsSeen(newBadges: Achievement[]) {
     const keys = earnedLevelKeys(newBadges)
     if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
   }

@@ -66,9 +66,10 @@ async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, mode
   if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateText.height, palette)
 }
 
-function calculateLayout(ctx: Context, { all, ladder, fact, title, kicker, date }: BadgeCardModel, height: number) {
+function calculateLayout(ctx: Context, model: BadgeCardModel, height: number) {
+  const { all: showsAllLevels, ladder, fact, title, kicker, date } = model
   const shape = cardShape(height)
-  const showsLadder = all && shape !== 'short' && ladder.length > 1
+  const showsLadder = showsAllLevels && shape !== 'short' && ladder.length > 1
   ctx.font = factText.font
   const factLines = fitTextLines(ctx, fact ?? '', factText.maxLines, factText.maxWidth)
   const discSize = discSizeFor(shape, showsLadder, factLines.length)
@@ -101,7 +102,7 @@ function titleSizeFor(ctx: Context, title: string, shape: CardShape): number {
 const factsHeight = (lines: string[]) => lines.length ? factText.lineHeight * lines.length + 2 : 0
 
 async function drawDisc(
-  ctx: Context, { badge, all }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
+  ctx: Context, { badge, all: showsAllLevels }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
 ) {
   const radius = size / 2
   const middle = top + discRingWidth + radius
@@ -110,8 +111,8 @@ async function drawDisc(
 
   const badgeSize = relativeBadgeSize * size
   const pixelsPerUnit = ctx.getTransform().a
-  const pictureSize = Math.round(2 * badgeSize * pixelsPerUnit)
-  const picture = await svgToImage(badgeSvg(badge, pictureSize, { gold: true, unreached: all }))
+  const doublePixelSize = Math.round(2 * badgeSize * pixelsPerUnit)
+  const picture = await svgToImage(badgeSvg(badge, doublePixelSize, { gold: true, unreached: showsAllLevels }))
   ctx.drawImage(picture, centre - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 

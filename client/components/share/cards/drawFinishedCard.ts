@@ -33,6 +33,7 @@ const sizesByShape = {
   middle: { cover: 92, title: 36, maxTitleLines: 2, quote: 20, maxQuoteLines: 2 },
   short: { cover: 66, title: 30, maxTitleLines: 1, quote: 20, maxQuoteLines: 1 },
 }
+type Sizes = typeof sizesByShape[keyof typeof sizesByShape]
 const textWidth = 312
 const quoteWidth = 300
 const coverRatio = 1.5
@@ -72,7 +73,8 @@ async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, mode
   y += authorText.height
 
   if (rating !== null) {
-    drawStarRow(ctx, rating, centre - 3 * stars.size, y + stars.top, stars.size, palette.accent)
+    const starRowWidth = 6 * stars.size
+    drawStarRow(ctx, rating, centre - starRowWidth / 2, y + stars.top, stars.size, palette.accent)
     y += stars.height
   }
 
@@ -97,7 +99,7 @@ function calculateLayout(ctx: Context, model: FinishedCardModel, height: number)
 }
 
 function wrapTexts(
-  ctx: Context, { book, quote }: FinishedCardModel, sizes: typeof sizesByShape[keyof typeof sizesByShape],
+  ctx: Context, { book, quote }: FinishedCardModel, sizes: Sizes,
 ): Record<'title' | 'quote', TextBlock> {
   const titleFont = displayFont(sizes.title)
   ctx.font = titleFont

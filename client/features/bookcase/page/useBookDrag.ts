@@ -28,6 +28,14 @@ export interface LiftedCopy {
   phase: 'inSlot' | 'lifted' | 'landing' | 'landed'
 }
 
+interface Press {
+  placed: PlacedBook
+  pointerId: number
+  x: number
+  y: number
+  abortController: AbortController
+}
+
 interface BookDrag {
   caseIndex: Ref<number>
   cases: Readonly<Ref<CasePage[]>>
@@ -50,7 +58,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)
 
-  let press: { placed: PlacedBook, pointerId: number, x: number, y: number, ended: AbortController } | null = null
+  let press: Press | null = null
   let pointer = { x: 0, y: 0 }
   let isOverCase = false
   let ignoreClicksUntil = 0
@@ -77,7 +85,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
   const runAfter = (delayMs: number, callback: () => void) => { landingTimers.push(setTimeout(callback, delayMs)) }
 
   function endPress() {
-    press?.ended.abort()
+    press?.abortController.abort()
     press = null
   }
 
@@ -85,11 +93,11 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     const isMainButton = event.button === 0
     if (liftedId.value || isBusy() || !isMainButton) return
     endPress()
-    const ended = new AbortController()
-    press = { placed, pointerId: event.pointerId, x: event.clientX, y: event.clientY, ended }
+    const abortController = new AbortController()
+    press = { placed, pointerId: event.pointerId, x: event.clientX, y: event.clientY, abortController }
     pointer = { x: press.x, y: press.y }
 
-    const { signal } = ended
+    const { signal } = abortController
     const liftTimer = setTimeout(liftBook, liftDelayMs)
     signal.addEventListener('abort', () => clearTimeout(liftTimer))
     window.addEventListener('pointermove', followPointer, { signal })

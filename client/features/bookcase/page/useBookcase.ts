@@ -51,11 +51,12 @@ function useTabInAddress(tab: Ref<string>) {
 
 /** Whether the books fade in, which they do for a moment after they have loaded. */
 function useFadeIn(loading: Readonly<Ref<boolean>>) {
+  const fadeInMs = 200
   const fadeIn = ref(false)
   watch(loading, (isLoading, _before, onCleanup) => {
     if (isLoading) return
     fadeIn.value = true
-    const timer = setTimeout(() => { fadeIn.value = false }, 200)
+    const timer = setTimeout(() => { fadeIn.value = false }, fadeInMs)
     onCleanup(() => clearTimeout(timer))
   })
   return fadeIn

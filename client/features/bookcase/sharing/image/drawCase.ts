@@ -1,7 +1,7 @@
 import { bookcaseSkins, type Box, type SkinId } from '@contract/bookcases'
 import type { ShelfDisplay } from '@contract/keys'
 import type { Colour } from '@contract/records'
-import { castShadow, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
+import { fillWithShadow, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { loadCoverImage } from '@/components/share/engine/covers'
 import { displayFont } from '@/components/share/engine/fonts'
 import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
@@ -107,19 +107,15 @@ function drawBook(
   { skin, display }: CaseLook, scale: number,
 ) {
   roundedRectPath(ctx, x, y, w, h, 3 * scale)
-  ctx.save()
-  castShadow(ctx, '#00000073', 4 * scale, scale)
-  ctx.fillStyle = '#000'
-  ctx.fill()
-  ctx.restore()
-
+  fillWithShadow(ctx, '#000', { colour: '#00000073', blur: 4 * scale, drop: scale })
   ctx.save()
   ctx.clip()
   if (cover) {
     drawCroppedImage(ctx, cover, { x, y, w, h })
     if (display === 'spines') drawCoverGloss(ctx, x, y, w, h)
   } else {
-    drawCoverArt(ctx, coverArtSpec(book.book.title, book.book.authors[0]?.name, book.coverColor, skin), x, y, w, h)
+    const { title, authors } = book.book
+    drawCoverArt(ctx, coverArtSpec(title, authors[0]?.name, book.coverColor, skin), x, y, w, h)
   }
   ctx.restore()
 }

@@ -32,9 +32,9 @@ export function useVisitedBook(book: Book) {
 
   const description = ref<string | null>()
   call('GET /books/:id', { params: { id: book.id } })
-    .then(detail => {
-      description.value = detail.description
-      book.avoid = detail.avoid
+    .then(({ description: loadedDescription, avoid: warningTopics }) => {
+      description.value = loadedDescription
+      book.avoid = warningTopics
     }).catch(ignoreApiError)
 
   const status = ref(book.myStatus)
