@@ -76,7 +76,7 @@ export function useCoverPicker({ bookId, isOpen, onChosen }: CoverPickerOptions)
   })
 
   const hasPhoto = computed(() => !!choices.value?.photoUrl)
-  /** Whether the book has neither editions with covers nor a photo, so that the sheet asks for one. */
+  /** Whether the book has neither editions with covers nor a photo, so that the sheet asks for a photo. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
   function applyCover(cover: BookCover) {
@@ -85,7 +85,7 @@ export function useCoverPicker({ bookId, isOpen, onChosen }: CoverPickerOptions)
   }
 
   const { busy: uploading, run: upload } = useAction(async (file: File) => {
-    // Remember the book, since the sheet may show another one when the photo is ready.
+    // Remember the book, since the sheet may show another book when the photo is ready.
     const params = { id: bookId() }
     const image = await encodePhotoJpeg(file, photoLongSide).catch(() => null)
     if (!image) return ui.toast('covers.photoError')

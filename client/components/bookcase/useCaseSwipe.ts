@@ -22,7 +22,7 @@ const minSwipeShare = 0.18
 /** Share of the finger's movement that the first and last case follow if there is no case beyond them. */
 const resistanceAtEnd = 0.3
 
-/** Lets the cases follow the finger, and settles on one when it is released. */
+/** Lets the cases follow the finger. When the finger is lifted, the same or a neighbouring case moves into view. */
 export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseSwipe) {
   let finger: { id: number, x: number, y: number } | null = null
   let lastMove = { x: 0, time: 0, speed: 0 }

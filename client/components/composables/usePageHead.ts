@@ -12,7 +12,7 @@ interface PageHead {
 
 const hasPageHead = Symbol('page head') as InjectionKey<true>
 
-/** Titles of the current pages. The latest one counts, since the previous page may still be animating. */
+/** Titles of the current pages. The latest title is shown, since the previous page may still be animating. */
 const titles = shallowReactive<ComputedRef<string | undefined>[]>([])
 
 function showTitle() {

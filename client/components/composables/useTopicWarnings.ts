@@ -13,7 +13,7 @@ export function useTopicWarnings() {
   // Guests have no warning settings.
   if (useAuthStore().signedIn) loadWarningPrefsOnce()
 
-  /** Returns the name of a topic, or its key if a newer server has sent an unknown one. */
+  /** Returns the name of a topic, or its key if a newer server has sent an unknown topic. */
   function nameOf(topic: WarningTopic): string {
     const key = `book.topics.${topic}` as const
     return te(key) ? t(key) : topic

@@ -4,7 +4,7 @@ const firstDelayMs = 380
 const minDelayMs = 50
 const delayFactor = 0.8
 
-/** Calls a function at once and then repeatedly, faster and faster, until it is released. */
+/** Calls a function at once and then repeatedly, faster and faster, until the button is released. */
 export function useRepeatWhileHeld(action: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const release = () => clearTimeout(timer)

@@ -76,7 +76,7 @@ export function useImports() {
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
-  /** Polls the jobs until they are done. Continues after a lost connection, and reports it once. */
+  /** Polls the jobs until they are done. Continues after a lost connection, and reports the loss once. */
   async function pollJobs() {
     const isNewest = startPolling()
     const isPolling = () => isShown && isNewest()

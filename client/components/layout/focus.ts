@@ -1,7 +1,7 @@
 import { nextTick, onBeforeUnmount, onUnmounted, type Ref } from 'vue'
 import { isPage, modalStack } from '@/stores/modals'
 
-/** Focuses the heading of a page for screen readers and keyboards, unless something on it already has the focus. */
+/** Focuses the heading of a page for screen readers and keyboards, unless the page already contains the focus. */
 export async function focusPageHeading() {
   await nextTick()
   const topOverlay = modalStack.at(-1)

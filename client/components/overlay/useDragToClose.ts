@@ -20,7 +20,7 @@ interface DragOptions {
   close: () => void
 }
 
-/** Lets a sheet follow the finger down, and closes it if it was moved far or fast enough. */
+/** Lets a sheet follow the finger down, and closes the sheet if it was moved far or fast enough. */
 export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
   let drag: Drag | null = null
   let frame = 0

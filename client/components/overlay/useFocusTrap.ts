@@ -74,7 +74,7 @@ export function useTabTrap({ element, isTop }: Overlay) {
     if (staysInside) return
     event.preventDefault()
     const next = entryStop ?? dialog
-    next.focus() // This also scrolls to it in a long dialog.
+    next.focus() // This also scrolls to the element in a long dialog.
   })
 }
 

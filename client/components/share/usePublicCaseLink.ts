@@ -49,7 +49,7 @@ export function usePublicCaseLink() {
 function useLinkSharing(link: Ref<ShelfShareLink | null>, url: () => string | undefined) {
   const ui = useUiStore()
   const { t } = useTranslate()
-  /** Number of failed copies. After one, the address is shown for copying it manually. */
+  /** Number of failed copies. After a failure, the address is shown, so that the reader can copy it manually. */
   const copyFailures = ref(0)
 
   async function copy() {

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 import { latestOnly } from '@/core/latest'
 import { canvasToPng } from './engine/canvas'
 
-/** Returns the URL of a preview that is redrawn after each change. The previous one stays until then. */
+/** Returns the URL of a preview that is redrawn after each change. The previous preview stays visible until then. */
 export function useSharePreview(
   isReady: () => boolean, changes: WatchSource[], draw: () => Promise<HTMLCanvasElement>,
 ) {

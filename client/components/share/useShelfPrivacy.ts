@@ -6,11 +6,11 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
 /**
- * Whether a finished book may be shared, which depends on the privacy of its shelves. The result is undefined while
- * that is loading and the book itself would allow it.
+ * Whether a finished book may be shared, which depends on the privacy of the book and its shelves. The result is
+ * undefined if the book isn't private, but the privacy of the shelves is still loading.
  */
 export function useShelfPrivacy() {
-  /** Undefined while it loads, and null if that has failed. */
+  /** Undefined while the privacy is loading, and null if loading has failed. */
   const privacy = shallowRef<ShelfPrivacy | null>()
 
   async function load() {

@@ -87,7 +87,7 @@ function useCatalogueSearch(query: Ref<string>) {
       if (isNewest()) searchResults.value = results
     } catch (error) {
       if (!isNewest()) return
-      // An empty result of the previous text doesn't apply to this one.
+      // An empty result of the previous text doesn't apply to the new text.
       if (!searchResults.value?.length) searchResults.value = null
       social.error(error)
     } finally {

@@ -67,7 +67,7 @@ export async function renderBuddyCard(
   await drawContent({ ctx, palette, width, height, top })
 
   paintShareBackground(card.ctx, pixelWidth, pixelHeight, palette, textBoxes)
-  // Add a second star of another size beside each one.
+  // Add a second star of another size beside each star.
   paintSparkles(card.ctx, pixelWidth, pixelHeight, palette.accent, textBoxes, { scale, shift: 0.5 })
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas

@@ -1,6 +1,6 @@
 import { isShareCancelled, nativeShareFile } from '@/core/phone/sharing'
 
-/** Opens the share sheet with an image, or downloads it if the browser has none. */
+/** Opens the share sheet with an image, or downloads the image if the browser has no share sheet. */
 export async function shareImageFile(
   png: Blob, name: string, title: string,
 ): Promise<'shared' | 'cancelled' | 'downloaded'> {

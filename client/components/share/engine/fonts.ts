@@ -6,7 +6,7 @@ export const textFont = (size: number, weight = 400) => `${weight} ${size}px Man
 // Each font has two files, and only those with the requested letters are loaded.
 const lettersOfBothFiles = 'aą'
 
-/** Loads fonts before drawing, since a canvas doesn't wait for them. Missing ones are replaced by fallbacks. */
+/** Loads fonts before drawing, since a canvas doesn't wait for them. Missing fonts are replaced by fallbacks. */
 export async function loadFonts(fonts: readonly string[]): Promise<void> {
   await Promise.allSettled(fonts.map(font => document.fonts.load(font, lettersOfBothFiles)))
 }

@@ -59,7 +59,7 @@ function useStartReading(book: Readonly<Ref<UserBook>>) {
   const ui = useUiStore()
 
   const startingId = ref<Id | null>(null)
-  /** Whether the current book is being started. The panel may show another one before the response arrives. */
+  /** Whether the current book is being started. The panel may show another book before the response arrives. */
   const starting = computed(() => startingId.value === book.value.id)
 
   async function startReading() {

@@ -53,7 +53,7 @@ const liftDelayMs = 400
 const ignoreClicksMs = 400
 const landedRingMs = 600
 
-/** Lets the reader drag a book after a long press, while the others make room. */
+/** Lets the reader drag a book after a long press, while the other books make room. */
 export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, moveTo }: BookDrag) {
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)

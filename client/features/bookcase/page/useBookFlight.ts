@@ -87,7 +87,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   function flyBack() {
-    // Ignore a press before the sheet has opened, since it is the second one of a double tap.
+    // Ignore a press before the sheet has opened, since it is the second press of a double tap.
     if (!sheetOpen.value || !pickedBook.value || !flight.value) return
     // Focus the book itself. The pressed element is gone if the book was moved to another case.
     view.focusBook(pickedBook.value.id)

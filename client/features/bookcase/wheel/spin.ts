@@ -1,10 +1,10 @@
 /** Number of full turns before the wheel stops. */
 const wholeTurns = 5
 
-/** Share of a slice in which the pin can stop, so that it is never close to the next one. */
+/** Share of a slice in which the pin can stop, so that the pin is never close to the next slice. */
 const spread = 0.6
 
-/** Converts an angle to the same one between 0 and 360 degrees. */
+/** Converts an angle to the equivalent angle between 0 and 360 degrees. */
 const normalise = (angle: number) => ((angle % 360) + 360) % 360
 
 /**
