@@ -31,20 +31,21 @@ function fillOneCase() {
 export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boolean): ComputedRef<Book[]> {
   const allBooks = Infinity
   const renderedCount = ref(isGradual ? 0 : allBooks)
+  const stopAddingBooks = () => bookAdders.delete(addBooks)
 
   function addBooks() {
     renderedCount.value += booksPerFrame
     if (renderedCount.value < books.value.length) return
     // Books that are added later appear at once.
     renderedCount.value = allBooks
-    bookAdders.delete(addBooks)
+    stopAddingBooks()
   }
   onMounted(() => {
     if (!isGradual) return
     skipNextFrame()
     addBooksInNextFrames(addBooks)
   })
-  onBeforeUnmount(() => bookAdders.delete(addBooks))
+  onBeforeUnmount(stopAddingBooks)
 
   return computed(() => books.value.slice(0, renderedCount.value))
 }

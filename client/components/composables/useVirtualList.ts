@@ -51,25 +51,25 @@ function useScrollPosition(list: ListElement) {
   let frame = 0
 
   /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
-  function readScrollTop() {
+  function updateScrollTop() {
     const element = list.value
     const scrolledByPage = element ? Math.max(0, -element.getBoundingClientRect().top) : 0
     scrollTop.value = (element?.scrollTop ?? 0) + scrolledByPage
   }
-  function readHeight() {
+  function updateVisibleHeight() {
     const listHeight = list.value?.clientHeight || heightUntilMeasured
     const windowHeight = window.innerHeight || heightUntilMeasured
     visibleHeight.value = Math.min(listHeight, windowHeight)
   }
-  useEventListener(window, 'resize', readHeight)
+  useEventListener(window, 'resize', updateVisibleHeight)
   useEventListener(document, 'scroll', ({ target }) => {
     const isPageAroundList = target instanceof Element && target !== list.value && target.contains(list.value)
     if (isPageAroundList) onScroll()
   }, { capture: true, passive: true })
   // In a sheet, the list is created again each time it opens.
   watch(list, () => {
-    readHeight()
-    readScrollTop()
+    updateVisibleHeight()
+    updateScrollTop()
   })
   onBeforeUnmount(() => cancelAnimationFrame(frame))
 
@@ -78,7 +78,7 @@ function useScrollPosition(list: ListElement) {
       frame = 0
       const focusedRow = document.activeElement
       const isFocusedByKeyboard = focusedRow?.matches(':focus-visible')
-      readScrollTop()
+      updateScrollTop()
       if (isFocusedByKeyboard) void focusListIfRemoved(focusedRow, list)
     })
   }

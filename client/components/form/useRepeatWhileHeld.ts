@@ -7,10 +7,10 @@ const delayFactor = 0.8
 /** Calls a function at once and then repeatedly, faster and faster, until the button is released. */
 export function useRepeatWhileHeld(action: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const release = () => clearTimeout(timer)
+  const stopRepeating = () => clearTimeout(timer)
 
   function startRepeating() {
-    release()
+    stopRepeating()
     action()
     repeatAfter(firstDelayMs)
   }
@@ -22,6 +22,6 @@ export function useRepeatWhileHeld(action: () => void) {
     }, delayMs)
   }
 
-  onBeforeUnmount(release)
-  return { startRepeating, release }
+  onBeforeUnmount(stopRepeating)
+  return { startRepeating, stopRepeating }
 }

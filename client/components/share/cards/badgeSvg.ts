@@ -28,17 +28,19 @@ const colours = { disc: '#46233F', unreached: '#E3D2DD', gold: '#D9A957', icon: 
 export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOptions = {}): string {
   if (badge.season) return stampSvg(badge.season, { size })
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="-6 -6 92 92">`
-    + `<circle cx="40" cy="40" r="21" fill="${colours.disc}"/>${rings(badge, options)}`
+    + `<circle cx="40" cy="40" r="21" fill="${colours.disc}"/>${ringsSvg(badge, options)}`
     + `<g transform="translate(29 29) scale(.9167)" fill="none" stroke="${colours.icon}" stroke-width="1.7" `
     + `stroke-linecap="round" stroke-linejoin="round">${iconPaths[isIcon(badge.icon) ? badge.icon : 'trophy']}</g></svg>`
 }
 
 const isIcon = (name: string): name is IconName => Object.hasOwn(iconPaths, name)
 
-function rings({ levels, level }: BadgePicture, { gold = false, unreached = true }: BadgeSvgOptions): string {
-  const ringCount = unreached ? levels : Math.min(level, levels)
+function ringsSvg(
+  { levels, level }: BadgePicture, { gold: hasGoldRing = false, unreached: showsAllLevels = true }: BadgeSvgOptions,
+): string {
+  const ringCount = showsAllLevels ? levels : Math.min(level, levels)
   return Array.from({ length: ringCount }, (_, index) => {
-    const isGold = gold && index === level - 1
+    const isGold = hasGoldRing && index === level - 1
     const levelColour = index < level ? colours.disc : colours.unreached
     const colour = isGold ? colours.gold : levelColour
     // Avoid long decimals such as 36.39999999999999.

@@ -71,11 +71,12 @@ export function paintSparkles(
   ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[],
   { scale, shift = 0 }: { scale: number, shift?: number },
 ) {
+  const pixelsPerUnit = width / designWidth
   for (const sparkle of shareSparkles) {
     const size = scale * sparkle.size
     const x = sparkle.x / 100 * width + shift * size
     const y = sparkle.y / 100 * height + shift * size
-    const minDistance = size / 2 + 4 * width / designWidth
+    const minDistance = size / 2 + 4 * pixelsPerUnit
     if (isFree(boxes, x, y, minDistance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
   }
 }

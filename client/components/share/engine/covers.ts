@@ -48,16 +48,16 @@ export interface CoverOptions {
 
 export async function drawBookCover(
   ctx: Context, { title, author, coverUrl }: ShareCoverBook, x: number, y: number, width: number,
-  { rotate = 0, radius = 0.06 * width, shadow }: CoverOptions = {},
+  { rotate: degrees = 0, radius = 0.06 * width, shadow: hasShadow }: CoverOptions = {},
 ) {
   const height = 1.5 * width
   const loadedCover = coverUrl ? await loadCoverImage(coverUrl) : null
   const picture = loadedCover ?? await svgToImage(shareCoverSvg(title, author))
 
   ctx.save()
-  rotateAbout(ctx, x + width / 2, y + height / 2, rotate)
+  rotateAbout(ctx, x + width / 2, y + height / 2, degrees)
   roundedRectPath(ctx, x, y, width, height, radius)
-  if (shadow) fillWithShadow(ctx, '#000', { colour: 'rgba(0,0,0,.35)', blur: 0.18 * width, drop: 0.08 * width })
+  if (hasShadow) fillWithShadow(ctx, '#000', { colour: 'rgba(0,0,0,.35)', blur: 0.18 * width, drop: 0.08 * width })
   ctx.clip()
   ctx.drawImage(picture, x, y, width, height)
   ctx.restore()

@@ -14,11 +14,11 @@ beforeAll(loadFallbackTexts)
 
 test('the date of a book includes the year, unless it is the current one', () => {
   setActivePinia(createPinia())
-  const about = (finishedOn: string) => useBookPanel({
+  const authorAndDate = (finishedOn: string) => useBookPanel({
     id: 'a', status: 'read', finishedOn, book: { title: 'A', authors: [{ name: 'Ada Vale' }] },
-  } as UserBook).about.value
-  expect(about('2006-11-09')).toBe('Ada Vale · read 9 November 2006')
-  expect(about(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
+  } as UserBook).authorAndDate.value
+  expect(authorAndDate('2006-11-09')).toBe('Ada Vale · read 9 November 2006')
+  expect(authorAndDate(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
 })
 
 test('a book isn\'t started if another device has finished it already', async () => {

@@ -19,7 +19,7 @@ export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
   const ui = useUiStore()
 
   const book = computed(() => toValue(source))
-  const about = useAuthorAndDate(book)
+  const authorAndDate = useAuthorAndDate(book)
 
   const colours = computed(() => {
     const skinColours = coverPalettes[shelf.skin].slice(0, maxSkinColours)
@@ -32,7 +32,7 @@ export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
     set: newValue => void library.setPrivate(book.value, newValue).catch(ui.apiError),
   })
 
-  return { about, colours, setColour, isPrivate, ...useStartReading(book) }
+  return { authorAndDate, colours, setColour, isPrivate, ...useStartReading(book) }
 }
 
 /** Line with the authors and the date on which the reader finished, started or added the book. */

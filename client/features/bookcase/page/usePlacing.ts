@@ -3,7 +3,7 @@ import { computed, nextTick, ref, type Ref } from 'vue'
 import type { ShelfSort } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot, type FlatLayout } from '@contract/shelfLayout'
-import { useTranslate } from '@/i18n'
+import { useTranslate, type MessageKey } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 import { casesToLayout, manualCaseCount } from '@/utils/bookcase/bookcaseCases'
@@ -71,18 +71,19 @@ export function usePlacing(
   async function moveTo(id: Id, target: number, after: Layout, before: Layout) {
     const { sort } = current.value
     const isFirstMove = sort !== 'manual'
-    const replacedOrder = isFirstMove ? earlierManualOrder() : null
+    const earlierOrder = isFirstMove ? earlierManualOrder() : null
     const unsavedLayout = isFirstMove || !isSaved(before) ? before : undefined
 
     const move: Move = { tab: tab.value, id, before, after }
     const isMoved = await saveMove(() => shelf.place(move.tab, id, target, after, unsavedLayout))
     if (!isMoved) return
+    if (isFirstMove) offerUndo('kast.move.manual', () => undoFirstMove(move, sort, earlierOrder))
+    else offerUndo('kast.move.moved', () => undoMove(move))
+  }
+
+  function offerUndo(message: MessageKey, undo: () => Promise<unknown>) {
     dismissUndo()
-    const undo = isFirstMove ? () => undoFirstMove(move, sort, replacedOrder) : () => undoMove(move)
-    ui.toast(isFirstMove ? 'kast.move.manual' : 'kast.move.moved', 'info', {}, {
-      key: 'kast.move.undo',
-      run: () => void saveMove(undo),
-    })
+    ui.toast(message, 'info', {}, { key: 'kast.move.undo', run: () => void saveMove(undo) })
   }
 
   /** Returns the manual order that the reader had before choosing another sorting, if any. */
@@ -104,10 +105,10 @@ export function usePlacing(
   }
 
   /** Restores the sorting, and the earlier manual order unless another device has changed it meanwhile. */
-  async function undoFirstMove(move: Move, sort: ShelfSort, replacedOrder: Layout | null) {
+  async function undoFirstMove(move: Move, sort: ShelfSort, earlierOrder: Layout | null) {
     const isUnchanged = isSameLayout(savedLayout(move), move.after)
     dismissUndo()
-    const requests = [replacedOrder && isUnchanged && restoreLayout(move, replacedOrder), shelf.patchSettings({ sort })]
+    const requests = [earlierOrder && isUnchanged && restoreLayout(move, earlierOrder), shelf.patchSettings({ sort })]
     // Wait for both responses even if one of the requests fails.
     await Promise.allSettled(requests)
     await Promise.all(requests)
