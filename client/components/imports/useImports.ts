@@ -93,7 +93,7 @@ export function useImports() {
         const { hasFinishedRetry, addedCount } = changes
         if (addedCount > 0) showAddedToast(addedCount)
         const haveBooksChanged = hasFinishedRetry || addedCount > 0
-        if (haveBooksChanged) return void changedElsewhere.trigger()
+        if (haveBooksChanged) return void changedElsewhere.trigger() // This also reloads and polls the jobs.
       } catch (error) {
         if (!isPolling()) return
         const isReplacedOnOtherDevice = isNotFound(error)

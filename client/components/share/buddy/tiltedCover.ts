@@ -28,7 +28,7 @@ export async function drawTiltedCover(ctx: Context, cover: CardCover, box: Cover
   ctx.save()
   rotateAbout(ctx, x + width / 2, y + height / 2, angle)
   roundedRectPath(ctx, x, y, width, height, 0.04 * width)
-  fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur, drop: 0.45 * blur })
+  fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur, offsetY: 0.45 * blur })
   ctx.clip()
   if (picture) ctx.drawImage(picture, x, y, width, height)
   else drawPlainCover(ctx, cover, box, palette)

@@ -43,6 +43,8 @@ const lineText = { maxSize: 10.5, lineHeight: 1.45 }
 const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, padding: 6, maxDistance: 31, drop: 6, maxDegrees: 16 }
 const coverSizes = { maxHeight: 72, ratio: 0.66, shadowBlur: 14 }
 const footerFont = { size: 9.5, minSize: 6.5 }
+/** Sizes of the stars at the full font size. */
+const stars = { size: 8, rowWidth: 52 }
 
 /** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
@@ -131,7 +133,7 @@ function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite
   drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
   const titleEnd = titleX + Math.min(widths.title, titleRoom)
-  const starSize = size / footerFont.size * 8
+  const starSize = size / footerFont.size * stars.size
   drawStarRow(ctx, rating, titleEnd + 4, y + 1, starSize, accent)
 }
 
@@ -148,5 +150,5 @@ function favouriteSizeFor(ctx: Context, favourite: Favourite, maxWidth: number):
 const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({
   label: measureTextWidth(ctx, `${label} `, textFont(size, 500)),
   title: measureTextWidth(ctx, title, textFont(size, 600)),
-  stars: rating === null ? 0 : size / footerFont.size * 52,
+  stars: rating === null ? 0 : size / footerFont.size * stars.rowWidth,
 })

@@ -61,19 +61,19 @@ export function fillDisc(ctx: Context, x: number, y: number, radius: number, col
 }
 
 /** Adds a shadow to everything drawn next. Shadows ignore the scale of the canvas, so it is applied here. */
-export function castShadow(ctx: Context, colour: string, blur: number, drop: number) {
+export function castShadow(ctx: Context, colour: string, blur: number, offsetY: number) {
   const { a, b } = ctx.getTransform()
   const scale = Math.hypot(a, b)
   ctx.shadowColor = colour
   ctx.shadowBlur = blur * scale
-  ctx.shadowOffsetY = drop * scale
+  ctx.shadowOffsetY = offsetY * scale
 }
 
 export function fillWithShadow(
-  ctx: Context, fill: Colour, { colour, blur, drop }: { colour: string, blur: number, drop: number },
+  ctx: Context, fill: Colour, { colour, blur, offsetY }: { colour: string, blur: number, offsetY: number },
 ) {
   ctx.save()
-  castShadow(ctx, colour, blur, drop)
+  castShadow(ctx, colour, blur, offsetY)
   ctx.fillStyle = fill
   ctx.fill()
   ctx.restore()

@@ -57,7 +57,7 @@ export async function drawBookCover(
   ctx.save()
   rotateAbout(ctx, x + width / 2, y + height / 2, degrees)
   roundedRectPath(ctx, x, y, width, height, radius)
-  if (hasShadow) fillWithShadow(ctx, '#000', { colour: 'rgba(0,0,0,.35)', blur: 0.18 * width, drop: 0.08 * width })
+  if (hasShadow) fillWithShadow(ctx, '#000', { colour: 'rgba(0,0,0,.35)', blur: 0.18 * width, offsetY: 0.08 * width })
   ctx.clip()
   ctx.drawImage(picture, x, y, width, height)
   ctx.restore()

@@ -73,7 +73,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     flight.value = { ...layout.cover, from: transformToSlot(book.id, layout.cover), out: false }
     sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelayMs)
     await nextTick()
-    forceLayout()
+    forceLayout() // The animation starts above the slot.
     if (flight.value) flight.value.out = true
   }
 

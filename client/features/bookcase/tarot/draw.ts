@@ -41,14 +41,14 @@ const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
 export function fillTarotValue(
   card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
 ): TarotCard {
-  const withValue = (valueOfBook: (book: UserBook) => string | null, allValues: readonly string[]) => {
+  const withRandomValue = (valueOfBook: (book: UserBook) => string | null, allValues: readonly string[]) => {
     const tbrValues = [...new Set(tbrBooks.map(valueOfBook))].filter(value => value !== null)
     const value = pickRandom(tbrValues.length ? tbrValues : allValues, random)
     return { ...card, v: value }
   }
   switch (tarotCardId(card)) {
-    case letterCard: return withValue(titleInitial, possibleInitials)
-    case colourCard: return withValue(bookTarotColour, tarotColourKeys)
+    case letterCard: return withRandomValue(titleInitial, possibleInitials)
+    case colourCard: return withRandomValue(bookTarotColour, tarotColourKeys)
     default: return card
   }
 }

@@ -33,8 +33,8 @@ export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
   let grid = fitGrid(area, count, usualColumns(count), caseGap * unit)
   const isGapWiderThanCase = grid.caseWidth < grid.gap
   if (isGapWiderThanCase) {
-    const columns = Math.ceil(Math.sqrt(count * caseAspectRatio * area.width / area.height))
-    grid = fitGrid(area, count, columns, unit)
+    const columnsThatFillArea = Math.ceil(Math.sqrt(count * caseAspectRatio * area.width / area.height))
+    grid = fitGrid(area, count, columnsThatFillArea, unit)
   }
 
   const { columns, rows, gap, caseWidth } = grid

@@ -12,11 +12,12 @@ export function drawBackground(ctx: Context, width: number, height: number, colo
 }
 
 const [starCount, dotCount] = [8, 12]
+const textHeights = { top: 38, bottom: 58 }
 
 /** Draws large stars and small dots. They are the same in every image. */
 function drawStars(ctx: Context, width: number, height: number, colour: Colour) {
   const unit = unitOf(width)
-  const isAtTextHeight = (y: number) => y < 38 * unit || y > height - 58 * unit
+  const isAtTextHeight = (y: number) => y < textHeights.top * unit || y > height - textHeights.bottom * unit
   const random = seededRandom(11)
   for (let star = 0; star < starCount; star++) {
     const [x, y] = [random() * width, random() * height]

@@ -107,7 +107,7 @@ function drawBook(
   { skin, display }: CaseLook, scale: number,
 ) {
   roundedRectPath(ctx, x, y, w, h, 3 * scale)
-  fillWithShadow(ctx, '#000', { colour: '#00000073', blur: 4 * scale, drop: scale })
+  fillWithShadow(ctx, '#000', { colour: '#00000073', blur: 4 * scale, offsetY: scale })
   ctx.save()
   ctx.clip()
   if (cover) {

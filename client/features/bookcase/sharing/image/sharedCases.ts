@@ -36,8 +36,8 @@ export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCa
   const books = sortShelfBooks(filterByPeriod(allowedBooks, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') return withPageIndex(splitIntoCases(books, skin, showDecor, caseOrder, sort))
 
-  const arrangedPages = keepSlots(allBooks, books, choice)
-  return packed ? closeGaps(books, arrangedPages, choice) : withPageIndex(arrangedPages)
+  const pagesWithGaps = keepSlots(allBooks, books, choice)
+  return packed ? closeGaps(books, pagesWithGaps, choice) : withPageIndex(pagesWithGaps)
 }
 
 const withPageIndex = (pages: CasePage[]): SharedCases =>
@@ -55,14 +55,15 @@ function keepSlots(allBooks: UserBook[], books: UserBook[], { settings, skin }: 
 }
 
 /** Closes the gaps between the books. `pageIndexOf` then finds the first book of a case in its new case. */
-function closeGaps(books: UserBook[], arrangedPages: CasePage[], { settings, skin }: CaseChoice): SharedCases {
+function closeGaps(books: UserBook[], pagesWithGaps: CasePage[], { settings, skin }: CaseChoice): SharedCases {
   // Don't reverse the cases, since a manual order ignores the setting for their order.
   const pages = splitIntoCases(books, skin, settings.showDecor, 'newest', 'manual')
   const slotsPerCase = caseSlots(skin, settings.showDecor).length
   const pageIndexOf = (caseIndex: number) => {
-    const firstBook = arrangedPages.find(({ index }) => index === caseIndex)?.books[0]?.book
+    const firstBook = pagesWithGaps.find(({ index }) => index === caseIndex)?.books[0]?.book
     const bookIndex = books.findIndex(({ id }) => id === firstBook?.id)
-    return nearestPageIndex(pages, Math.floor(Math.max(0, bookIndex) / slotsPerCase))
+    const newCaseIndex = Math.floor(Math.max(0, bookIndex) / slotsPerCase)
+    return nearestPageIndex(pages, newCaseIndex)
   }
   return { pages, pageIndexOf }
 }
