@@ -44,7 +44,7 @@ const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest'
 })
 const sizes = (choice: CaseChoice) => casesToShare(books, choice).pages.map(page => page.books.length)
 
-test('the image of a manually arranged bookcase leaves or closes the gaps of books from other periods', () => {
+test('the image of a manually arranged bookcase can keep or close the gaps left by books from other periods', () => {
   expect(sizes(choose('date', false))).toEqual([15, 5])
   expect(sizes(choose('manual', false))).toEqual([7, 8, 5])
   expect(sizes(choose('manual', true))).toEqual([15, 5])
@@ -58,7 +58,7 @@ test('cases without a book of the period are left out, and the next one is shown
   expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
 })
 
-test('with closed gaps, the image shows the case that contains the first book of the visible one', () => {
+test('with closed gaps, the image shows the case that contains the first book of the visible case', () => {
   const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
   expect(pages[0]?.books[0]?.book.id).toBe('b1')
