@@ -15,12 +15,13 @@ export function useNewlyFilledSlots(challenge: () => Challenge) {
   const newlyFilled = shallowRef<ReadonlySet<string>>(new Set())
 
   watch(challenge, ({ id, slots }) => {
-    const seenBefore = seenPlacements.get(id)
+    const previousPlacements = seenPlacements.get(id)
     const today = dayKey()
     const isNewlyFilled = (slot: ChallengeSlot) => {
       const placement = placementOf(slot)
       if (!placement) return false
-      return seenBefore ? !seenBefore.has(placement) : slot.book?.finishedOn === today
+      const isFirstVisit = !previousPlacements
+      return isFirstVisit ? slot.book?.finishedOn === today : !previousPlacements.has(placement)
     }
     newlyFilled.value = new Set(slots.filter(isNewlyFilled).map(({ key }) => key))
     seenPlacements.set(id, new Set(slots.map(placementOf).filter(placement => placement !== null)))

@@ -18,37 +18,46 @@ export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 
 export const contentLeft = 24
 export const contentWidth = designWidth - 2 * contentLeft
 export const contentRight = contentLeft + contentWidth
+export const cardCentreX = designWidth / 2
 
 interface AlignedTextStyle extends TextStyle {
   align?: CanvasTextAlign
-  /** Whether `y` is the vertical centre of the text, not its baseline. */
-  middle?: boolean
+  /** Part of the text that is at `y`. */
+  baseline?: CanvasTextBaseline
 }
 
 export function drawText(
-  ctx: Context, text: string, x: number, y: number, { align = 'left', middle, ...style }: AlignedTextStyle,
+  ctx: Context, text: string, x: number, y: number,
+  { align = 'left', baseline = 'alphabetic', ...style }: AlignedTextStyle,
 ) {
   ctx.save()
   ctx.textAlign = align
-  ctx.textBaseline = middle ? 'middle' : 'alphabetic'
+  ctx.textBaseline = baseline
   drawStyledText(ctx, text, x, y, style)
   ctx.restore()
 }
 
 export const wordsOf = (text: string) => text.split(/\s+/)
 
-/** Draws an arc from the top, clockwise. 1 is a full circle. */
+interface RingStyle {
+  colour: string
+  lineWidth: number
+  lineCap?: CanvasLineCap
+  /** Part of the ring that is drawn, clockwise from the top. By default, the whole ring is drawn. */
+  fraction?: number
+}
+
 export function strokeRing(
-  ctx: Context, x: number, y: number, radius: number, fraction: number,
-  { colour, lineWidth, round }: { colour: string, lineWidth: number, round?: boolean },
+  ctx: Context, centreX: number, centreY: number, radius: number,
+  { colour, lineWidth, lineCap = 'butt', fraction = 1 }: RingStyle,
 ) {
   const topAngle = -Math.PI / 2
   ctx.save()
   ctx.beginPath()
-  ctx.arc(x, y, radius, topAngle, topAngle + 2 * Math.PI * Math.min(1, fraction))
+  ctx.arc(centreX, centreY, radius, topAngle, topAngle + 2 * Math.PI * Math.min(1, fraction))
   ctx.strokeStyle = colour
   ctx.lineWidth = lineWidth
-  ctx.lineCap = round ? 'round' : 'butt'
+  ctx.lineCap = lineCap
   ctx.stroke()
   ctx.restore()
 }

@@ -17,60 +17,60 @@ export function seasonHeader(
     height: 2 * radius,
     async paint(top) {
       const stampImage = await svgToImage(stampSvg(stamp, { size: 200 }))
-      const [x, y] = [contentLeft + radius, top + radius]
-      strokeRing(ctx, x, y, radius - 0.75, 1, { colour: hexToRgba(accent, 0.4), lineWidth: ruleWidth(ctx) })
+      const [stampX, stampY] = [contentLeft + radius, top + radius]
+      strokeRing(ctx, stampX, stampY, radius - 0.75, { colour: hexToRgba(accent, 0.4), lineWidth: ruleWidth(ctx) })
 
       ctx.save()
       ctx.globalAlpha = earned ? 1 : 0.35
-      fillDisc(ctx, x, y, 42 * scale, badgeDiscColor)
-      rotateAbout(ctx, x, y, -8)
+      fillDisc(ctx, stampX, stampY, 42 * scale, badgeDiscColor)
+      rotateAbout(ctx, stampX, stampY, -8)
       const stampSize = 75 * scale
-      ctx.drawImage(stampImage, x - stampSize / 2, y - stampSize / 2, stampSize, stampSize)
+      ctx.drawImage(stampImage, stampX - stampSize / 2, stampY - stampSize / 2, stampSize, stampSize)
       ctx.restore()
 
       const textLeft = contentLeft + 2 * radius + 18 * scale
-      drawText(ctx, count, textLeft, y + 6 * scale, { font: displayFont(51 * scale), colour: light })
-      drawText(ctx, note, textLeft, y + 30 * scale, { font: textFont(16.5 * scale), colour: accent })
+      drawText(ctx, count, textLeft, stampY + 6 * scale, { font: displayFont(51 * scale), colour: light })
+      drawText(ctx, note, textLeft, stampY + 30 * scale, { font: textFont(16.5 * scale), colour: accent })
     },
   }
 }
 
 export function taskList(
-  tasks: SeasonBody['tasks'], { ctx, palette: { from, accent, light }, scale, keepFree }: BlockContext,
+  tasks: SeasonBody['tasks'], { ctx, palette: { from: darkColour, accent, light }, scale, keepFree }: BlockContext,
 ): CardBlock {
   const [rowHeight, rowGap] = [30 * scale, 12 * scale]
 
-  function drawCheckedDisc(checkImage: HTMLImageElement, x: number, y: number) {
+  function drawCheckedDisc(checkImage: HTMLImageElement, centreX: number, centreY: number) {
     const checkSize = 18 * scale
-    fillDisc(ctx, x, y, rowHeight / 2, accent)
-    ctx.drawImage(checkImage, x - checkSize / 2, y - checkSize / 2, checkSize, checkSize)
+    fillDisc(ctx, centreX, centreY, rowHeight / 2, accent)
+    ctx.drawImage(checkImage, centreX - checkSize / 2, centreY - checkSize / 2, checkSize, checkSize)
   }
 
-  function drawProgressRing(fraction: number, x: number, y: number) {
+  function drawProgressRing(fraction: number, centreX: number, centreY: number) {
     const [radius, lineWidth] = [12 * scale, 3.75 * scale]
-    strokeRing(ctx, x, y, radius, 1, { colour: hexToRgba(light, 0.25), lineWidth })
-    if (fraction > 0) strokeRing(ctx, x, y, radius, fraction, { colour: accent, lineWidth })
+    strokeRing(ctx, centreX, centreY, radius, { colour: hexToRgba(light, 0.25), lineWidth })
+    if (fraction > 0) strokeRing(ctx, centreX, centreY, radius, { colour: accent, lineWidth, fraction })
   }
 
-  function drawTaskText(text: string, isDone: boolean, y: number) {
+  function drawTaskText(text: string, centreY: number, alpha: number) {
     const indent = 42 * scale
     const font = textFont(17.25 * scale)
     ctx.font = font
     const fittedText = ellipsizeText(ctx, text, contentWidth - indent)
-    drawText(ctx, fittedText, contentLeft + indent, y, { font, colour: light, alpha: isDone ? 1 : 0.8, middle: true })
+    drawText(ctx, fittedText, contentLeft + indent, centreY, { font, colour: light, alpha, baseline: 'middle' })
   }
 
   return {
     height: tasks.length * rowHeight + (tasks.length - 1) * rowGap,
     async paint(top) {
-      const checkImage = await svgToImage(checkSvg(from))
+      const checkImage = await svgToImage(checkSvg(darkColour))
       tasks.forEach(({ text, fraction, done }, row) => {
-        const x = contentLeft + rowHeight / 2
-        const y = top + row * (rowHeight + rowGap) + rowHeight / 2
-        keepFree(x - rowHeight / 2, y - rowHeight / 2, rowHeight, rowHeight)
-        if (done) drawCheckedDisc(checkImage, x, y)
-        else drawProgressRing(fraction, x, y)
-        drawTaskText(text, done, y)
+        const rowTop = top + row * (rowHeight + rowGap)
+        const [iconX, centreY] = [contentLeft + rowHeight / 2, rowTop + rowHeight / 2]
+        keepFree(contentLeft, rowTop, rowHeight, rowHeight)
+        if (done) drawCheckedDisc(checkImage, iconX, centreY)
+        else drawProgressRing(fraction, iconX, centreY)
+        drawTaskText(text, centreY, done ? 1 : 0.8)
       })
     },
   }

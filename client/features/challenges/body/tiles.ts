@@ -6,16 +6,16 @@ import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type C
 import type { LettersBody, SwatchesBody } from './cardBody'
 
 const gap = 6
-const widthInColumns = (columns: number) => (contentWidth - gap * (columns - 1)) / columns
+const columnWidth = (columns: number) => (contentWidth - gap * (columns - 1)) / columns
 
 export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, keepFree }: BlockContext): CardBlock {
   const columns = 6
   const rows = Math.ceil(tiles.length / columns)
-  const [tileWidth, tileHeight] = [widthInColumns(columns), 45 * scale]
+  const [tileWidth, tileHeight] = [columnWidth(columns), 45 * scale]
 
-  function drawTile({ text, done }: LettersBody['tiles'][number], x: number, y: number) {
-    keepFree(x, y, tileWidth, tileHeight)
-    roundedRectPath(ctx, x, y, tileWidth, tileHeight, 9)
+  function drawTile({ text: letter, done }: LettersBody['tiles'][number], left: number, top: number) {
+    keepFree(left, top, tileWidth, tileHeight)
+    roundedRectPath(ctx, left, top, tileWidth, tileHeight, 9)
     if (done) {
       ctx.fillStyle = palette.accent
       ctx.fill()
@@ -24,9 +24,11 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, k
       ctx.lineWidth = ruleWidth(ctx)
       ctx.stroke()
     }
-    const ink = done ? { colour: palette.from } : { colour: palette.light, alpha: 0.55 }
-    const font = displayFont(30 * scale)
-    drawText(ctx, text, x + tileWidth / 2, y + tileHeight / 2 + 1, { ...ink, font, align: 'center', middle: true })
+    const { from: darkColour, light } = palette
+    const letterColour = done ? { colour: darkColour } : { colour: light, alpha: 0.55 }
+    drawText(ctx, letter, left + tileWidth / 2, top + tileHeight / 2 + 1, {
+      ...letterColour, font: displayFont(30 * scale), align: 'center', baseline: 'middle',
+    })
   }
 
   return {
@@ -43,25 +45,25 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, k
 type Swatch = SwatchesBody['tiles'][number]
 
 /** Draws tiles of colours, with their names below, or of genres, with their names inside. */
-export function swatches(tiles: SwatchesBody['tiles'], context: BlockContext): CardBlock {
+export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext): CardBlock {
   const { ctx, scale, keepFree } = context
   const columns = tiles.length <= 10 ? 5 : 4
   const rows = Math.ceil(tiles.length / columns)
-  const tileWidth = widthInColumns(columns)
+  const tileWidth = columnWidth(columns)
   const areGenres = tiles.some(({ hex }) => !hex)
   const [tileHeight, captionHeight] = areGenres ? [54 * scale, 0] : [90 * scale, 19.5 * scale]
   const rowGap = 12 * scale
   const captionSize = fittingSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
 
-  function drawTile(tile: Swatch, x: number, y: number) {
-    keepFree(x, y, tileWidth, tileHeight)
-    drawSwatch(context, tile, x, y, tileWidth, tileHeight)
-    const centre = x + tileWidth / 2
+  function drawTile(tile: Swatch, left: number, top: number) {
+    keepFree(left, top, tileWidth, tileHeight)
+    drawSwatch(context, tile, left, top, tileWidth, tileHeight)
+    const centreX = left + tileWidth / 2
     if (areGenres) {
-      drawNameInside(context, tile, centre, y + tileHeight / 2, tileWidth - 8)
+      drawNameInside(context, tile, centreX, top + tileHeight / 2, tileWidth - 8)
     } else {
       const style = { font: textFont(captionSize), colour: context.palette.light, align: 'center' } as const
-      drawText(ctx, tile.name, centre, y + tileHeight + 16 * scale, style)
+      drawText(ctx, tile.name, centreX, top + tileHeight + 16 * scale, style)
     }
   }
 
@@ -81,9 +83,10 @@ export function swatches(tiles: SwatchesBody['tiles'], context: BlockContext): C
 
 /** Draws a filled tile if it is done, otherwise an outline with a dot in the colour. */
 function drawSwatch(
-  { ctx, palette, scale }: BlockContext, { hex, done }: Swatch, x: number, y: number, width: number, height: number,
+  { ctx, palette, scale }: BlockContext, { hex, done }: Swatch,
+  left: number, top: number, width: number, height: number,
 ) {
-  roundedRectPath(ctx, x, y, width, height, 6)
+  roundedRectPath(ctx, left, top, width, height, 6)
   if (done) {
     ctx.fillStyle = hex ?? palette.accent
     ctx.fill()
@@ -92,24 +95,22 @@ function drawSwatch(
   ctx.lineWidth = ruleWidth(ctx)
   ctx.stroke()
   if (!done && hex) {
-    fillDisc(ctx, x + width / 2, y + height / 2, 9 * scale, hex)
+    fillDisc(ctx, left + width / 2, top + height / 2, 9 * scale, hex)
     ctx.strokeStyle = hexToRgba(palette.light, 0.4)
     ctx.stroke()
   }
 }
 
 function drawNameInside(
-  { ctx, palette, scale }: BlockContext, { name, done }: Swatch, centre: number, middle: number, maxWidth: number,
+  { ctx, palette, scale }: BlockContext, { name, done }: Swatch, centreX: number, centreY: number, maxWidth: number,
 ) {
-  const fontOf = (size: number) => textFont(size, 600)
-  const font = fontOf(fittingSize(ctx, wordsOf(name), maxWidth, 12 * scale, fontOf))
+  const semiBoldFont = (size: number) => textFont(size, 600)
+  const font = semiBoldFont(fittingSize(ctx, wordsOf(name), maxWidth, 12 * scale, semiBoldFont))
   ctx.font = font
   const lines = wrapTextLines(ctx, name, maxWidth).slice(0, 2)
   const lineHeight = 14 * scale
-  const firstLine = middle - (lines.length - 1) / 2 * lineHeight
-  lines.forEach((line, i) => {
-    drawText(ctx, line, centre, firstLine + i * lineHeight, {
-      font, colour: done ? palette.from : palette.light, align: 'center', middle: true,
-    })
-  })
+  const firstLineY = centreY - (lines.length - 1) / 2 * lineHeight
+  const { from: darkColour, light } = palette
+  const style = { font, colour: done ? darkColour : light, align: 'center', baseline: 'middle' } as const
+  lines.forEach((line, i) => drawText(ctx, line, centreX, firstLineY + i * lineHeight, style))
 }

@@ -6,12 +6,11 @@ let sharedSetting: Ref<boolean> | undefined
 
 /** Whether Ruvo suggests the colours of covers, stored on the device. */
 export function useColorDetect() {
-  sharedSetting ??= ref(readStoredText(storageKey) !== '0')
-  const isDetecting = sharedSetting
+  const setting = sharedSetting ??= ref(readStoredText(storageKey) !== '0')
   return computed({
-    get: () => isDetecting.value,
+    get: () => setting.value,
     set(isOn) {
-      isDetecting.value = isOn
+      setting.value = isOn
       writeStoredText(storageKey, isOn ? '1' : '0')
     },
   })

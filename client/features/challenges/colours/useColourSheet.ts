@@ -31,9 +31,9 @@ export function useColourSheet({ bookId, onSaved }: Options) {
 
   const { busy, run: save } = useAction(async () => {
     const id = bookId()
-    const colour = selectedColour.value
-    if (!id || !colour) return null
-    return library.patch(id, { coverColor: colourHex[colour] })
+    const colourName = selectedColour.value
+    if (!id || !colourName) return null
+    return library.patch(id, { coverColor: colourHex[colourName] })
   }, {
     onSuccess: savedBook => {
       if (!savedBook) return
@@ -49,7 +49,7 @@ export function useColourSheet({ bookId, onSaved }: Options) {
 function useColourSuggestion(bookId: () => Id | null) {
   const library = useLibraryStore()
   const ui = useUiStore()
-  const isDetecting = useColorDetect()
+  const wantsSuggestions = useColorDetect()
   const isMissing = ref(false)
   const suggestion = ref<CoverColour | null>(null)
 
@@ -58,11 +58,12 @@ function useColourSuggestion(bookId: () => Id | null) {
     const isLatestCall = startCall()
     const id = bookId()
     if (!id) return
+    const loadEvenIfCached = true
     try {
-      const { book } = await library.get(id, true)
-      if (!isLatestCall() || !isDetecting.value) return
-      const mainColour = coverColorName(await detectCoverColor(book))
-      if (isLatestCall()) suggestion.value = mainColour
+      const { book } = await library.get(id, loadEvenIfCached)
+      if (!isLatestCall() || !wantsSuggestions.value) return
+      const mainColour = await detectCoverColor(book)
+      if (isLatestCall()) suggestion.value = coverColorName(mainColour)
     } catch (error) {
       if (isLatestCall()) isMissing.value = isNotFound(error)
       throw error

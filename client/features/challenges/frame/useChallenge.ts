@@ -33,31 +33,27 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   booksChanged.on(invalidate)
 
   const currentId = computed(() => toValue(id))
-  const hasLoaded = computed(() => !!challenges.value[currentId.value])
-  const lastLoadedId = ref<Id>('')
-  watch([currentId, hasLoaded], () => {
-    if (hasLoaded.value) lastLoadedId.value = currentId.value
-  }, { flush: 'sync' })
-  const detail = computed(() => challenges.value[lastLoadedId.value] ?? null)
+  const shownChallenge = useShownChallenge(challenges, currentId)
   const failed = computed(() => !!failures.value[currentId.value])
 
-  async function load(report = ui.apiError) {
+  async function load() {
     const requestedId = currentId.value
+    const loadEvenIfCached = true
     try {
-      await loadChallenge(requestedId, true)
+      await loadChallenge(requestedId, loadEvenIfCached)
     } catch (error) {
       const isStillWanted = requestedId === currentId.value
-      if (isStillWanted) report(error)
+      if (isStillWanted) ui.apiError(error)
       else ignoreApiError(error)
     }
   }
 
   /** Sends a change, and updates the challenge only with the response, since the server places the books. */
-  async function save(challengeId: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
+  async function save(challengeId: Id | undefined, sendChange: (id: Id) => Promise<Challenge>): Promise<boolean> {
     if (!challengeId) return false
+    const noOptimisticUpdate = {}
     try {
-      const noOptimisticUpdate = {}
-      await change(challengeId, noOptimisticUpdate, () => retryOnce(() => send(challengeId)))
+      await change(challengeId, noOptimisticUpdate, () => retryOnce(() => sendChange(challengeId)))
       return true
     } catch (error) {
       ui.apiError(error)
@@ -65,11 +61,21 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     }
   }
 
-  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => save(detail.value?.id, id =>
+  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => save(shownChallenge.value?.id, id =>
     call('PUT /challenges/:id/slots/:key', { params: { id, key }, body: { userBookId, today: dayKey() } }))
 
-  const patch: ChallengeHandle['patch'] = (fields, challengeId = detail.value?.id) => save(challengeId, id =>
+  const patch: ChallengeHandle['patch'] = (fields, challengeId = shownChallenge.value?.id) => save(challengeId, id =>
     call('PATCH /challenges/:id', { params: { id }, body: { ...fields, today: dayKey() } }))
 
-  return { detail, failed, load, setSlot, patch }
+  return { detail: shownChallenge, failed, load, setSlot, patch }
+}
+
+/** Returns the current challenge, or the previous one until the current one has loaded. */
+function useShownChallenge(challenges: Readonly<Ref<Partial<Record<Id, Challenge>>>>, currentId: Readonly<Ref<Id>>) {
+  const hasLoaded = computed(() => !!challenges.value[currentId.value])
+  const shownId = ref<Id>('')
+  watch([currentId, hasLoaded], () => {
+    if (hasLoaded.value) shownId.value = currentId.value
+  }, { flush: 'sync' })
+  return computed(() => challenges.value[shownId.value] ?? null)
 }

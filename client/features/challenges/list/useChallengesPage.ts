@@ -12,7 +12,7 @@ import { seasonOfMonth } from '@/utils/dates/seasons'
 import { challengePath } from '../frame/paths'
 import { useChallenge } from '../frame/useChallenge'
 
-const shownAtFirst = 3
+const maxCollapsedRows = 3
 
 /** State of the list of challenges, with the selected one beside it on wide screens. */
 export function useChallengesPage() {
@@ -21,66 +21,72 @@ export function useChallengesPage() {
   onMounted(store.load)
   useAutoRefetch(store.refresh)
 
-  const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
+  const season = computed(() => {
+    const seasonChallenge = overview.value?.season
+    return seasonChallenge?.season ?? seasonOfMonth(dayKey())
+  })
   const active = computed(() => overview.value?.active ?? [])
-  const ended = computed(() => overview.value?.completed ?? [])
+  const completedOrExpired = computed(() => overview.value?.completed ?? [])
   return {
-    overview, failed, season, active, ended,
-    ...useExpandableList(active, ended), ...useSelectedChallenge(active, ended), ...useStartSheet(),
+    overview, failed, season, active, completedOrExpired,
+    ...useExpandableList(active, completedOrExpired),
+    ...useSelectedChallenge(active, completedOrExpired),
+    ...useStartSheet(),
   }
 }
 
 type Challenges = Readonly<Ref<ChallengeSummary[]>>
 
 /** Shows a few active challenges, or all challenges if the reader expands the list. */
-function useExpandableList(active: Challenges, ended: Challenges) {
+function useExpandableList(active: Challenges, completedOrExpired: Challenges) {
   const { t } = useTranslate()
   const isExpanded = ref(false)
-  const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
+  const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, maxCollapsedRows))
 
-  /** Completed challenges, followed by those that ended incomplete, grouped by year. */
-  const endedGroups = computed(() => {
-    const completed = ended.value.filter(({ status }) => status === 'completed')
-    const incomplete = ended.value.filter(({ status }) => status !== 'completed')
-    const years = [...new Set(incomplete.map(({ year }) => year))]
-    const incompleteByYear = years.map(year =>
-      ({ title: String(year), challenges: incomplete.filter(challenge => challenge.year === year) }))
-    return [{ title: t('challenges.completed'), challenges: completed }, ...incompleteByYear]
+  /** Completed challenges, followed by those that expired unfinished, grouped by year. */
+  const pastGroups = computed(() => {
+    const completed = completedOrExpired.value.filter(({ status }) => status === 'completed')
+    const expired = completedOrExpired.value.filter(({ status }) => status !== 'completed')
+    const years = [...new Set(expired.map(({ year }) => year))]
+    const expiredByYear = years.map(year =>
+      ({ title: String(year), challenges: expired.filter(challenge => challenge.year === year) }))
+    return [{ title: t('challenges.completed'), challenges: completed }, ...expiredByYear]
   })
-  return { isExpanded, visibleActive, endedGroups }
+  return { isExpanded, visibleActive, pastGroups }
 }
 
 /** Loads the selected challenge, by default the first one, if there is room for it beside the list. */
-function useSelectedChallenge(active: Challenges, ended: Challenges) {
+function useSelectedChallenge(active: Challenges, completedOrExpired: Challenges) {
   const store = useChallengesStore()
   const { wide } = useScreenFlags()
 
   const lastSelectedId = ref<Id | null>(null)
   const select = (id: Id) => { lastSelectedId.value = id }
   const selectedId = computed(() => {
-    const lastSelected = [...active.value, ...ended.value].find(({ id }) => id === lastSelectedId.value)
+    const lastSelected = [...active.value, ...completedOrExpired.value].find(({ id }) => id === lastSelectedId.value)
     const selected = lastSelected ?? active.value[0]
     return selected?.id ?? null
   })
   const isSplit = computed(() => wide.value && selectedId.value !== null)
-  const handle = useChallenge(() => selectedId.value ?? '')
-  watch(() => isSplit.value && selectedId.value, openId => {
-    if (!openId) return
-    // Keep it selected when it is completed and moves in the list.
-    select(openId)
-    void handle.load()
+  const openId = computed(() => isSplit.value ? selectedId.value : null)
+  const openChallenge = useChallenge(() => selectedId.value ?? '')
+  watch(openId, id => {
+    if (!id) return
+    // Keep the challenge selected when it is completed and moves in the list.
+    select(id)
+    void openChallenge.load()
   }, { immediate: true })
 
-  watch(handle.detail, (current, previous) => {
+  watch(openChallenge.detail, (current, previous) => {
     if (!current || current.id !== previous?.id) return
-    const hasProgressed = current.percent !== previous.percent || current.lines !== previous.lines
-    if (hasProgressed) void store.load()
+    const hasProgressChanged = current.percent !== previous.percent || current.lines !== previous.lines
+    if (hasProgressChanged) void store.load()
   })
-  return { select, selectedId, isSplit, ch: handle }
+  return { select, selectedId, isSplit, ch: openChallenge }
 }
 
 function useStartSheet() {
-  const page = getCurrentScope()
+  const pageScope = getCurrentScope()
   const router = useRouter()
   const store = useChallengesStore()
   const { overview, starting } = storeToRefs(store)
@@ -88,7 +94,7 @@ function useStartSheet() {
   const startable = computed(() =>
     overview.value ? startableChallenges(overview.value.available, overview.value.active) : [])
 
-  function leaveFor(path: string) {
+  function closeAndOpen(path: string) {
     isStartSheetOpen.value = false
     return router.push(path)
   }
@@ -96,9 +102,11 @@ function useStartSheet() {
   /** Starts a challenge. Reading goals are set on the page of goals instead. */
   async function start({ kind, template }: StartableChallenge) {
     if (starting.value) return
-    if (kind === 'count') return leaveFor(`/goals?year=${dayKey().slice(0, 4)}`)
-    const id = await store.start(kind, template)
-    if (id && page?.active) await leaveFor(challengePath(id))
+    const currentYear = dayKey().slice(0, 4)
+    if (kind === 'count') return closeAndOpen(`/goals?year=${currentYear}`)
+    const newId = await store.start(kind, template)
+    const isPageOpen = pageScope?.active
+    if (newId && isPageOpen) await closeAndOpen(challengePath(newId))
   }
   return { startable, starting, isStartSheetOpen, start }
 }

@@ -1,10 +1,10 @@
 import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
-import { centre, drawRule } from '@/components/share/cards/layout'
+import { drawRule } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize, fitTextLines, measureTextWidth } from '@/components/share/engine/text'
-import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
+import { cardCentreX, contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
 
 /** Content that replaces the progress in the image of a finished challenge. */
 export interface CardFinish {
@@ -24,32 +24,33 @@ const ascentOf = (fontSize: number) => 0.85 * fontSize
 export function titleBlock(
   title: string, { ctx, palette: { light }, scale }: BlockContext, align: 'left' | 'center' = 'left',
 ): CardBlock {
-  const size = fittingSize(ctx, wordsOf(title), contentWidth, 48 * scale, displayFont)
-  const lineHeight = 1.05 * size
-  const font = displayFont(size)
+  const fontSize = fittingSize(ctx, wordsOf(title), contentWidth, 48 * scale, displayFont)
+  const lineHeight = 1.05 * fontSize
+  const font = displayFont(fontSize)
   ctx.font = font
-  const lines = fitTextLines(ctx, title, 2, contentWidth)
-  const x = align === 'left' ? contentLeft : centre
+  const maxLines = 2
+  const lines = fitTextLines(ctx, title, maxLines, contentWidth)
+  const x = align === 'left' ? contentLeft : cardCentreX
   return {
     height: lines.length * lineHeight,
     paint(top) {
-      const firstBaseline = top + 0.82 * size
-      lines.forEach((line, i) => drawText(ctx, line, x, firstBaseline + i * lineHeight, { font, colour: light, align }))
+      const firstLineY = top + 0.82 * fontSize
+      lines.forEach((line, i) => drawText(ctx, line, x, firstLineY + i * lineHeight, { font, colour: light, align }))
     },
   }
 }
 
 export function titleWithDate(title: string, date: string, context: BlockContext): CardBlock {
   const { ctx, palette: { accent }, scale } = context
-  const titlePart = titleBlock(title, context, 'center')
-  const dateTop = titlePart.height + 6
-  const dateSize = 18 * scale
+  const centredTitle = titleBlock(title, context, 'center')
+  const heightAboveDate = centredTitle.height + 6
+  const dateFontSize = 18 * scale
   return {
-    height: dateTop + dateSize,
+    height: heightAboveDate + dateFontSize,
     async paint(top) {
-      await titlePart.paint(top)
-      const baseline = top + dateTop + ascentOf(dateSize)
-      drawText(ctx, date, centre, baseline, { font: textFont(dateSize), colour: accent, align: 'center' })
+      await centredTitle.paint(top)
+      const baselineY = top + heightAboveDate + ascentOf(dateFontSize)
+      drawText(ctx, date, cardCentreX, baselineY, { font: textFont(dateFontSize), colour: accent, align: 'center' })
     },
   }
 }
@@ -58,32 +59,31 @@ export function titleWithDate(title: string, date: string, context: BlockContext
 export function medallion(
   { svg, stamp: isStamp }: CardFinish, { ctx, palette: { accent }, scale }: BlockContext,
 ): CardBlock {
-  const discSize = 168 * scale
+  const discRadius = 84 * scale
   const borderWidth = 6
-  const imageShareOfDisc = isStamp ? 96 / 112 : 116 / 136
-  const imageSize = discSize * imageShareOfDisc
+  const imageToDiscRatio = isStamp ? 96 / 112 : 116 / 136
+  const imageSize = 2 * discRadius * imageToDiscRatio
   return {
-    height: discSize + 2 * borderWidth,
+    height: 2 * (discRadius + borderWidth),
     async paint(top) {
       const image = await svgToImage(svg)
-      const middle = top + borderWidth + discSize / 2
-      fillDisc(ctx, centre, middle, discSize / 2 + borderWidth, hexToRgba(accent, 0.25))
-      fillDisc(ctx, centre, middle, discSize / 2, badgeDiscColor)
+      const centreY = top + borderWidth + discRadius
+      fillDisc(ctx, cardCentreX, centreY, discRadius + borderWidth, hexToRgba(accent, 0.25))
+      fillDisc(ctx, cardCentreX, centreY, discRadius, badgeDiscColor)
 
       ctx.save()
       if (isStamp) {
-        rotateAbout(ctx, centre, middle, -8)
+        rotateAbout(ctx, cardCentreX, centreY, -8)
         ctx.globalCompositeOperation = 'multiply'
       }
-      ctx.drawImage(image, centre - imageSize / 2, middle - imageSize / 2, imageSize, imageSize)
+      ctx.drawImage(image, cardCentreX - imageSize / 2, centreY - imageSize / 2, imageSize, imageSize)
       ctx.restore()
     },
   }
 }
 
 interface FanPosition {
-  /** Index of the cover. */
-  cover: number
+  coverIndex: number
   x: number
   y: number
   degrees: number
@@ -91,26 +91,28 @@ interface FanPosition {
 
 /** Positions of one, two or three covers, from back to front. */
 const fanPositions: FanPosition[][] = [
-  [{ cover: 0, x: 76.5, y: 0, degrees: 0 }],
-  [{ cover: 0, x: 40, y: 6, degrees: -6 }, { cover: 1, x: 113, y: 6, degrees: 6 }],
+  [{ coverIndex: 0, x: 76.5, y: 0, degrees: 0 }],
+  [{ coverIndex: 0, x: 40, y: 6, degrees: -6 }, { coverIndex: 1, x: 113, y: 6, degrees: 6 }],
   [
-    { cover: 1, x: 12, y: 12, degrees: -9 },
-    { cover: 2, x: 141, y: 12, degrees: 9 },
-    { cover: 0, x: 76.5, y: 0, degrees: 0 },
+    { coverIndex: 1, x: 12, y: 12, degrees: -9 },
+    { coverIndex: 2, x: 141, y: 12, degrees: 9 },
+    { coverIndex: 0, x: 76.5, y: 0, degrees: 0 },
   ],
 ]
 
 export function coverFan(covers: readonly ShareCoverBook[], { ctx, scale }: BlockContext): CardBlock {
   const fanWidth = 225 * scale
-  const fanLeft = centre - fanWidth / 2
-  const positions = fanPositions[Math.min(covers.length, fanPositions.length) - 1] ?? []
+  const fanLeft = cardCentreX - fanWidth / 2
+  const coverWidth = 72 * scale
+  const coverCount = Math.min(covers.length, fanPositions.length)
+  const positions = fanPositions[coverCount - 1] ?? []
   return {
     height: 126 * scale,
     async paint(top) {
-      for (const { cover: index, x, y, degrees } of positions) {
-        const cover = covers[index]
+      for (const { coverIndex, x, y, degrees } of positions) {
+        const cover = covers[coverIndex]
         if (!cover) continue
-        await drawBookCover(ctx, cover, fanLeft + x * scale, top + y * scale, 72 * scale, {
+        await drawBookCover(ctx, cover, fanLeft + x * scale, top + y * scale, coverWidth, {
           rotate: degrees, radius: 4.5 * scale, shadow: true,
         })
       }
@@ -121,15 +123,16 @@ export function coverFan(covers: readonly ShareCoverBook[], { ctx, scale }: Bloc
 export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, scale }: BlockContext): CardBlock {
   const maxCovers = 4
   const coverWidth = 69 * scale
-  const coverDistance = (contentWidth - coverWidth) / (maxCovers - 1)
-  const coverTop = 12
+  const coverHeight = 1.5 * coverWidth
+  const distanceBetweenLeftEdges = (contentWidth - coverWidth) / (maxCovers - 1)
+  const gapBelowRule = 12
   return {
-    height: coverTop + 1.5 * coverWidth,
+    height: gapBelowRule + coverHeight,
     async paint(top) {
       drawRule(ctx, top, palette)
       for (const [i, cover] of covers.slice(0, maxCovers).entries()) {
-        const x = contentLeft + i * coverDistance
-        await drawBookCover(ctx, cover, x, top + coverTop, coverWidth, { radius: 4.5, shadow: true })
+        const coverLeft = contentLeft + i * distanceBetweenLeftEdges
+        await drawBookCover(ctx, cover, coverLeft, top + gapBelowRule, coverWidth, { radius: 4.5, shadow: true })
       }
     },
   }
@@ -137,21 +140,25 @@ export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, scal
 
 /** Draws one to three figures, spread over the width of the card. A single figure is centred. */
 export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, scale }: BlockContext): CardBlock {
-  const [valueSize, labelSize] = [36 * scale, 18 * scale]
-  const [valueFont, labelFont] = [displayFont(valueSize), textFont(labelSize)]
+  const [valueFontSize, labelFontSize] = [36 * scale, 18 * scale]
+  const [valueFont, labelFont] = [displayFont(valueFontSize), textFont(labelFontSize)]
   return {
-    height: valueSize + labelSize + 4,
+    height: valueFontSize + labelFontSize + 4,
     paint(top) {
-      const widths = figures.map(({ value, label }) =>
-        Math.max(measureTextWidth(ctx, value, valueFont), measureTextWidth(ctx, label, labelFont)))
-      const freeWidth = contentWidth - widths.reduce((sum, figureWidth) => sum + figureWidth, 0)
-      const gap = freeWidth / Math.max(1, figures.length - 1)
-      let x = figures.length === 1 ? contentLeft + freeWidth / 2 : contentLeft
-      figures.forEach(({ value, label }, i) => {
-        drawText(ctx, value, x, top + ascentOf(valueSize), { font: valueFont, colour: light })
-        drawText(ctx, label, x, top + valueSize + 2 + ascentOf(labelSize), { font: labelFont, colour: light })
-        x += (widths[i] ?? 0) + gap
+      const measuredFigures = figures.map(({ value, label }) => {
+        const width = Math.max(measureTextWidth(ctx, value, valueFont), measureTextWidth(ctx, label, labelFont))
+        return { value, label, width }
       })
+      const freeWidth = contentWidth - measuredFigures.reduce((sum, { width }) => sum + width, 0)
+      const gap = freeWidth / Math.max(1, figures.length - 1)
+      const valueY = top + ascentOf(valueFontSize)
+      const labelY = top + valueFontSize + 2 + ascentOf(labelFontSize)
+      let figureLeft = figures.length === 1 ? contentLeft + freeWidth / 2 : contentLeft
+      for (const { value, label, width } of measuredFigures) {
+        drawText(ctx, value, figureLeft, valueY, { font: valueFont, colour: light })
+        drawText(ctx, label, figureLeft, labelY, { font: labelFont, colour: light })
+        figureLeft += width + gap
+      }
     },
   }
 }

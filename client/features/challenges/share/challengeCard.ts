@@ -28,17 +28,18 @@ const contentScales = { tall: 1, middle: 0.8, short: 0.66 }
 const smallestGap = 6
 
 async function drawBlocks({ ctx, u: toPixels, height, palette, keepFree }: CardDrawContext, data: ChallengeCardData) {
-  ctx.scale(toPixels(1), toPixels(1))
+  const pixelsPerUnit = toPixels(1)
+  ctx.scale(pixelsPerUnit, pixelsPerUnit)
   const availableHeight = contentBottom(height) - contentTop
   const scale = contentScales[cardShape(height)]
   const blocks = createFittingBlocks(data, { ctx, palette, keepFree, scale }, availableHeight)
 
   const freeHeight = availableHeight - heightOf(blocks)
   const gap = Math.max(smallestGap, freeHeight / Math.max(1, blocks.length - 1))
-  let top = contentTop
+  let blockTop = contentTop
   for (const block of blocks) {
-    await block.paint(top)
-    top += block.height + gap
+    await block.paint(blockTop)
+    blockTop += block.height + gap
   }
 }
 
@@ -51,28 +52,31 @@ function createFittingBlocks(data: ChallengeCardData, context: BlockContext, ava
   if (heightWithGaps(blocks) <= availableHeight) return blocks
 
   const dataWithoutCovers = { ...data, covers: [] }
-  const fewerBlocks = createBlocks(dataWithoutCovers, context)
-  const fullHeight = heightWithGaps(fewerBlocks)
-  if (data.finished || fullHeight <= availableHeight) return fewerBlocks
+  const blocksWithoutCovers = createBlocks(dataWithoutCovers, context)
+  const fullHeight = heightWithGaps(blocksWithoutCovers)
+  const isFinished = data.finished !== null
+  if (isFinished || fullHeight <= availableHeight) return blocksWithoutCovers
 
-  // Heights are linear in the scale, so the fitting one can be interpolated from two of them.
+  // Height grows linearly with scale, so two heights give the scale that fits.
   const { scale } = context
   const heightAtHalfScale = heightWithGaps(createBlocks(dataWithoutCovers, context, scale / 2))
   const excessHeight = fullHeight - availableHeight
   const heightSavedByHalving = fullHeight - heightAtHalfScale
-  const fittingScale = scale - excessHeight / heightSavedByHalving * scale / 2
-  return createBlocks(dataWithoutCovers, context, fittingScale)
+  const progressScale = scale - excessHeight / heightSavedByHalving * scale / 2
+  return createBlocks(dataWithoutCovers, context, progressScale)
 }
 
 function createBlocks(
-  { title, finished, body, covers }: ChallengeCardData, context: BlockContext, bodyScale = context.scale,
+  data: ChallengeCardData, context: BlockContext, progressScale = context.scale,
 ): CardBlock[] {
-  if (finished) {
-    const badge = medallion(finished, context)
-    const heading = titleWithDate(title, finished.date, context)
-    const figures = figureRow(finished, context)
+  const { title, finished: finishedContent, body: progress, covers } = data
+  if (finishedContent) {
+    const badge = medallion(finishedContent, context)
+    const heading = titleWithDate(title, finishedContent.date, context)
+    const figures = figureRow(finishedContent, context)
     return covers.length ? [badge, heading, coverFan(covers, context), figures] : [badge, heading, figures]
   }
-  const blocks = [titleBlock(title, context), ...challengeBodyBlocks(body, { ...context, scale: bodyScale })]
+  const progressBlocks = challengeBodyBlocks(progress, { ...context, scale: progressScale })
+  const blocks = [titleBlock(title, context), ...progressBlocks]
   return covers.length ? [...blocks, coverRow(covers, context)] : blocks
 }

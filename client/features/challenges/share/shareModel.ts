@@ -30,7 +30,7 @@ export interface ChallengeShare {
   /** Number of full bingo lines. */
   lines: number
   onTrack: boolean
-  /** All books to choose from, including private ones, which can't be selected. */
+  /** All books of the challenge. Private ones are listed, but can't be chosen for the image. */
   books: ShareBook[]
 }
 
@@ -55,35 +55,37 @@ type PublicProgress = Omit<ChallengeShare, 'kind' | 'days'>
 
 function publicGoalProgress({ books, count }: Challenge): PublicProgress {
   const shareBooks = books.map(shareBook)
-  const finishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
-  const done = finishDays.length
+  const publicFinishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
+  const done = publicFinishDays.length
   const target = count?.target ?? 0
-  const finishedOn = finishDays[target - 1] || null
-  const expectedByToday = count ? count.read - count.ahead : 0
+  const dayOfReachedTarget = publicFinishDays[target - 1] || null
+  const booksExpectedByToday = count ? count.read - count.ahead : 0
   const toleranceInBooks = 0.5
   return {
-    done, total: target, finished: !!finishedOn, finishedOn, onTrack: done + toleranceInBooks >= expectedByToday,
+    done, total: target, finished: !!dayOfReachedTarget, finishedOn: dayOfReachedTarget,
+    onTrack: done + toleranceInBooks >= booksExpectedByToday,
     tiles: [], lines: 0, books: shareBooks,
   }
 }
 
 function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress {
-  const shareableIds = new Set(books.filter(book => book.shareable).map(({ book }) => book.userBookId))
-  const tiles = slots.map(({ key, book }) => ({ key, done: !!book && shareableIds.has(book.userBookId) }))
-  const doneTiles = tiles.filter(tile => tile.done)
-  const isFinished = doneTiles.length > 0 && doneTiles.length === tiles.length
+  const publicBookIds = new Set(books.filter(book => book.shareable).map(({ book }) => book.userBookId))
+  const tiles = slots.map(({ key, book }) => ({ key, done: !!book && publicBookIds.has(book.userBookId) }))
+  const doneCount = tiles.filter(tile => tile.done).length
+  const isFinished = doneCount > 0 && doneCount === tiles.length
+  const lineCount = kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0
 
-  const booksOnBoard = shareBooksInSlots(books, slots)
-  const latestFinish = booksOnBoard[0]?.finishedOn ?? null
+  const booksOnBoard = booksInSlots(books, slots)
+  const [latestBook] = booksOnBoard
+  const latestFinishDay = latestBook?.finishedOn ?? null
   return {
-    done: doneTiles.length, total: tiles.length, finished: isFinished, finishedOn: isFinished ? latestFinish : null,
-    tiles, lines: kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0,
-    onTrack: true, books: booksOnBoard,
+    done: doneCount, total: tiles.length, finished: isFinished, finishedOn: isFinished ? latestFinishDay : null,
+    tiles, lines: lineCount, onTrack: true, books: booksOnBoard,
   }
 }
 
-/** Returns the books on a board, the last finished first. */
-function shareBooksInSlots(books: Challenge['books'], slots: Challenge['slots']): ShareBook[] {
+/** Returns the books on a board, the latest first. */
+function booksInSlots(books: Challenge['books'], slots: Challenge['slots']): ShareBook[] {
   const idsInSlots = new Set(slots.map(({ book }) => book?.userBookId))
   return books.map(shareBook)
     .filter(({ id }) => idsInSlots.has(id))
@@ -92,8 +94,8 @@ function shareBooksInSlots(books: Challenge['books'], slots: Challenge['slots'])
 
 export function buildSeasonShare(season: SeasonChallenge): ChallengeShare {
   const { done, total, needed, badgeEarned, tasks, start, books } = season
-  const taskDays = tasks.flatMap(({ doneOn }) => doneOn ?? []).sort()
-  const dayOfLastNeededTask = taskDays[Math.min(needed, taskDays.length) - 1] ?? null
+  const completionDays = tasks.flatMap(({ doneOn }) => doneOn ?? []).sort()
+  const dayOfLastNeededTask = completionDays[Math.min(needed, completionDays.length) - 1] ?? null
   const finishedOn = badgeEarned ? dayOfLastNeededTask : null
   return {
     kind: 'season', done, total, finished: badgeEarned, finishedOn, tiles: [], lines: 0, onTrack: true,

@@ -15,42 +15,45 @@ export function useCardBody() {
   const { squareText } = useBingoTexts()
 
   const formatNumber = (count: number) => formatCount(count, locale.value)
-  const progressText = ({ done, total }: ChallengeShare) => t('challengeShare.img.of', { done, total })
+  const doneOfTotalText = ({ done, total }: ChallengeShare) => t('challengeShare.img.of', { done, total })
   const daysLeftText = (days: number) => days > 0 ? t('challengeShare.img.daysLeft', days) : ''
 
   function goalBody({ done, total, onTrack }: ChallengeShare, daysLeft: string): CardBody {
-    const big = formatNumber(done)
-    if (!total) return { kind: 'ring', value: null, big, sub: t('challengeShare.img.read', done), status: daysLeft }
+    const booksRead = formatNumber(done)
+    const hasGoal = total > 0
+    if (!hasGoal) {
+      return { kind: 'ring', value: null, big: booksRead, sub: t('challengeShare.img.read', done), status: daysLeft }
+    }
     const pace = t(`challengeShare.img.${onTrack ? 'onTrack' : 'behind'}`)
     return {
       kind: 'ring',
       value: done / total,
-      big,
+      big: booksRead,
       sub: t('challengeShare.img.ofBooks', { n: formatNumber(total) }, total),
       status: [pace, daysLeft].filter(Boolean).join(' · '),
     }
   }
 
-  function challengeBody(share: ChallengeShare, { kind, slots, endsOn }: Challenge, stampSeason: Season): CardBody {
-    const { done, total, tiles, lines } = share
-    const count = progressText(share)
-    const slotsLeft = total - done
-    const daysLeft = daysLeftText(daysInclusive(dayKey(), endsOn))
-    switch (kind) {
-      case 'count': return goalBody(share, daysLeft)
+  function challengeBody(progress: ChallengeShare, challenge: Challenge, stampSeason: Season): CardBody {
+    const { tiles, lines: lineCount } = progress
+    const doneOfTotal = doneOfTotalText(progress)
+    const slotsLeft = progress.total - progress.done
+    const daysLeft = daysLeftText(daysInclusive(dayKey(), challenge.endsOn))
+    switch (challenge.kind) {
+      case 'count': return goalBody(progress, daysLeft)
       case 'abc': return {
-        kind: 'letters', count, note: t('challengeShare.img.letters'),
+        kind: 'letters', count: doneOfTotal, note: t('challengeShare.img.letters'),
         tiles: tiles.map(({ key, done }) => ({ text: key, done })),
         footer: t('challengeShare.img.leftLetters', slotsLeft),
       }
       case 'bingo': return {
-        kind: 'bingo', count, note: t('slots.bingo.lines', lines),
-        cells: slots.map((slot, square) => ({ text: squareText(slot, 'short'), done: !!tiles[square]?.done })),
+        kind: 'bingo', count: doneOfTotal, note: t('slots.bingo.lines', lineCount),
+        cells: challenge.slots.map((slot, i) => ({ text: squareText(slot, 'short'), done: !!tiles[i]?.done })),
         stamp: stampSeason,
         footer: daysLeft,
       }
       case 'color': return {
-        kind: 'swatches', count, note: t('challengeShare.img.colors'),
+        kind: 'swatches', count: doneOfTotal, note: t('challengeShare.img.colors'),
         tiles: tiles.map(({ key, done }) => {
           const colour = key as CoverColour
           return { name: t(`slots.color.names.${colour}`), hex: colourHex[colour], done }
@@ -58,18 +61,18 @@ export function useCardBody() {
         footer: t('challengeShare.img.leftColors', slotsLeft),
       }
       case 'genre': return {
-        kind: 'swatches', count, note: t('challengeShare.img.genres'),
+        kind: 'swatches', count: doneOfTotal, note: t('challengeShare.img.genres'),
         tiles: tiles.map(({ key, done }) => ({ name: t(`onboarding.genres.names.${key as Genre}`), hex: null, done })),
         footer: t('challengeShare.img.leftGenres', slotsLeft),
       }
     }
   }
 
-  function seasonBody(share: ChallengeShare, challenge: SeasonChallenge): CardBody {
+  function seasonBody(progress: ChallengeShare, challenge: SeasonChallenge): CardBody {
     const { season, badgeEarned, needed, total, daysLeft, tasks } = challenge
     return {
       kind: 'season',
-      count: progressText(share),
+      count: doneOfTotalText(progress),
       note: badgeEarned ? t('challenges.season.earned') : t('challengeShare.img.badgeAt', { needed, total }),
       stamp: season,
       earned: badgeEarned,

@@ -13,7 +13,7 @@ import type { CardFinish } from './cardBlocks'
 import type { ChallengeShare } from './shareModel'
 import { useCardBody } from './useCardBody'
 
-const icons = { count: 'check', abc: 'list', color: 'drop', genre: 'grid', bingo: 'grid' }
+const badgeIcons = { count: 'check', abc: 'list', color: 'drop', genre: 'grid', bingo: 'grid' }
 const awardWidthPx = 288
 
 /** Creates the content of a challenge's share image with translated texts. */
@@ -24,52 +24,57 @@ export function useCardTexts() {
   const formatNumber = (count: number) => formatCount(count, locale.value)
   const seasonAndYear = (season: Season, year: number) => `${t(`stamps.kind.${season}`)} ${year}`
 
-  function buildCardFinish(share: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>): CardFinish | null {
-    if (!share.finished) return null
-    const { finishedOn } = share
+  function buildCardFinish(
+    progress: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>,
+  ): CardFinish | null {
+    const { finished: isFinished, finishedOn } = progress
+    if (!isFinished) return null
     const date = finishedOn ? formatDayMonth(finishedOn, locale.value) : null
     return {
       ...award,
       date: date ? t('challengeShare.img.finishedOn', { date }) : '',
-      figures: figuresOf(share),
+      figures: finishedFigures(progress),
     }
   }
 
-  function figuresOf({ kind, done, total, days, books }: ChallengeShare): CardFinish['figures'] {
-    const bookFigure = (count: number) => ({ value: formatNumber(count), label: t('challengeShare.img.books', count) })
+  function finishedFigures({ kind, done, total, days, books }: ChallengeShare): CardFinish['figures'] {
+    const bookCount = (count: number) => ({ value: formatNumber(count), label: t('challengeShare.img.books', count) })
     const figures: CardFinish['figures'] = []
     if (kind === 'count') {
-      figures.push(bookFigure(done))
+      figures.push(bookCount(done))
     } else {
       const unit = t(`challengeShare.img.unit.${kind}`)
       figures.push({ value: formatNumber(done), label: t('challengeShare.img.figOf', { total, unit }) })
     }
-    if (kind === 'season') figures.push(bookFigure(books.filter(book => book.shareable).length))
+    if (kind === 'season') {
+      const publicBooks = books.filter(book => book.shareable)
+      figures.push(bookCount(publicBooks.length))
+    }
     if (days) figures.push({ value: formatNumber(days), label: t('challengeShare.img.days', days) })
     return figures
   }
 
-  function challengeTexts(share: ChallengeShare, challenge: Challenge) {
+  function challengeTexts(progress: ChallengeShare, challenge: Challenge) {
     const { kind, endsOn, year } = challenge
     // A season card keeps its season, even if it is shared later.
     const season = challenge.season ?? seasonOfMonth(new Date())
     const highestLevel = kind === 'bingo' ? 2 : 1
-    const badge = { icon: icons[kind], levels: highestLevel, level: highestLevel }
+    const badge = { icon: badgeIcons[kind], levels: highestLevel, level: highestLevel }
     return {
       label: challenge.season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year),
       title: translateLabel(t, challengeTitle(challenge, season)),
-      finished: buildCardFinish(share, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
-      body: challengeBody(share, challenge, season),
+      finished: buildCardFinish(progress, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
+      body: challengeBody(progress, challenge, season),
     }
   }
 
-  function seasonTexts(share: ChallengeShare, challenge: SeasonChallenge) {
+  function seasonTexts(progress: ChallengeShare, challenge: SeasonChallenge) {
     const { season, year } = challenge
     return {
       label: seasonAndYear(season, year),
       title: t(`challenges.seasonName.${season}`),
-      finished: buildCardFinish(share, { svg: stampSvg(season, { size: awardWidthPx }), stamp: true }),
-      body: seasonBody(share, challenge),
+      finished: buildCardFinish(progress, { svg: stampSvg(season, { size: awardWidthPx }), stamp: true }),
+      body: seasonBody(progress, challenge),
     }
   }
 

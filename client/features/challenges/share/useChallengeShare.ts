@@ -13,7 +13,7 @@ import { defaultShareBooks, maxShareCovers, resolveShareBooks } from './chosenBo
 import { buildChallengeShare, buildSeasonShare, type ChallengeShare } from './shareModel'
 import { useCardTexts } from './useCardTexts'
 
-/** Share image of the challenge in the address, or of the season challenge. */
+/** Share image of the challenge in the page's URL, or of the season challenge. */
 export function useChallengeShare() {
   const id = String(useRoute().params.id)
   const { t, failed, progress, cardTexts } = usePublicProgress(id)
@@ -41,29 +41,29 @@ function usePublicProgress(id: Id) {
   const ui = useUiStore()
   onMounted(() => load().catch(ui.apiError))
 
+  const { value: season } = seasonRecord
+  const { value: challenge } = challengeRecord
   const progress = computed(() => {
-    const [season, challenge] = [seasonRecord.value.value, challengeRecord.value.value]
-    if (season) return buildSeasonShare(season)
-    return challenge && buildChallengeShare(challenge)
+    if (season.value) return buildSeasonShare(season.value)
+    return challenge.value && buildChallengeShare(challenge.value)
   })
   const cardTexts = computed(() => {
-    const [season, challenge] = [seasonRecord.value.value, challengeRecord.value.value]
     if (!progress.value) return null
-    if (season) return seasonTexts(progress.value, season)
-    return challenge && challengeTexts(progress.value, challenge)
+    if (season.value) return seasonTexts(progress.value, season.value)
+    return challenge.value && challengeTexts(progress.value, challenge.value)
   })
   return { t, failed, progress, cardTexts }
 }
 
 /** Lets the reader choose the covers in the image, which only reading goals and finished challenges have. */
 function useCoverChoice(progress: Readonly<Ref<ChallengeShare | null>>) {
-  const hasCovers = computed(() => !!progress.value && (progress.value.kind === 'count' || progress.value.finished))
+  const hasCovers = computed(() => progress.value?.kind === 'count' || !!progress.value?.finished)
   const isShowingCovers = ref(true)
   const maxBooks = computed(() => progress.value ? maxShareCovers(progress.value) : 0)
 
   const chosenIds = ref<Id[]>([])
-  const chooseDefaults = () => { chosenIds.value = defaultShareBooks(progress.value?.books ?? [], maxBooks.value) }
-  watch(() => !!progress.value, chooseDefaults)
+  const hasLoaded = computed(() => !!progress.value)
+  watch(hasLoaded, () => { chosenIds.value = defaultShareBooks(progress.value?.books ?? [], maxBooks.value) })
   const chosenBooks = computed(() => resolveShareBooks(progress.value?.books ?? [], chosenIds.value, maxBooks.value))
 
   const covers = computed(() => {
