@@ -28,21 +28,25 @@ export function useAuthor(id: Id) {
   }
   const load = () => loadOrThrow().catch(ui.apiError)
 
-  const saveFlags = (flags: FollowFlags) =>
-    change(flags, () => call('PUT /authors/:id/follow', { params, body: flags }))
-  return { author, failed, loadOrThrow, load, ...useFollowing(author, saveFlags) }
+  const sendSettings = (settings: FollowSettings) =>
+    change(settings, () => call('PUT /authors/:id/follow', { params, body: settings }))
+  return { author, failed, loadOrThrow, load, ...useFollowing(author, sendSettings) }
 }
 
-type FollowFlags = Pick<Author, 'following' | 'notify'>
+type FollowSettings = Pick<Author, 'following' | 'notify'>
 
-function useFollowing(author: Readonly<Ref<Author | null>>, saveFlags: (flags: FollowFlags) => Promise<unknown>) {
+function useFollowing(
+  author: Readonly<Ref<Author | null>>, sendSettings: (settings: FollowSettings) => Promise<unknown>,
+) {
   const ui = useUiStore()
 
-  async function update(flags: FollowFlags) {
+  async function saveSettings(settings: FollowSettings) {
     const hadAlerts = author.value?.notify
     try {
-      await saveFlags(flags)
-      if (author.value?.notify && !hadAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: author.value.name })
+      await sendSettings(settings)
+      const savedAuthor = author.value
+      const hasNewAlerts = savedAuthor?.notify && !hadAlerts
+      if (hasNewAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: savedAuthor.name })
     } catch (error) {
       ui.apiError(error)
     }
@@ -52,14 +56,14 @@ function useFollowing(author: Readonly<Ref<Author | null>>, saveFlags: (flags: F
   function toggleFollowing() {
     const { following = false, notify = false } = author.value ?? {}
     const willFollow = !following
-    return update({ following: willFollow, notify: willFollow && notify })
+    return saveSettings({ following: willFollow, notify: willFollow && notify })
   }
 
   /** Turns alerts on or off. Turning them on also follows the author. */
   function toggleAlerts() {
     const { following = false, notify = false } = author.value ?? {}
     const willNotify = !notify
-    return update({ following: following || willNotify, notify: willNotify })
+    return saveSettings({ following: following || willNotify, notify: willNotify })
   }
 
   return { toggleFollowing, toggleAlerts }

@@ -8,7 +8,8 @@ import { copyText } from '@/utils/browser/copyText'
 export async function shareBookLink(title: string, bookId: Id) {
   const ui = useUiStore()
   const url = `${webLinkOrigin()}/book/${bookId}`
-  if (await shareLink({ title, url }) !== 'unavailable') return
+  const shareResult = await shareLink({ title, url })
+  if (shareResult !== 'unavailable') return
   try {
     await copyText(url)
     ui.toast('book.linkCopied', 'info')

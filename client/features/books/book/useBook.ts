@@ -15,13 +15,13 @@ export function useBook(id: Id) {
   const { detail, load: loadDetail, showCover } = useBookDetail()
   const failed = ref(false)
 
-  async function load(report = ui.apiError) {
+  async function load(reportError = ui.apiError) {
     failed.value = false
     try {
       await loadDetail(id)
     } catch (error) {
       failed.value = true
-      report(error)
+      reportError(error)
     }
   }
 

@@ -15,7 +15,7 @@ import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manu
 
 const maxCoverSidePx = 800
 
-const errorKeys: Record<string, MessageKey> = {
+const errorTexts: Record<string, MessageKey> = {
   invalid_isbn: 'find.manual.errIsbn',
   invalid_cover: 'find.manual.errCover',
   too_large: 'find.manual.errCover',
@@ -40,11 +40,11 @@ function useManualBookForm(): ManualBookForm {
   return form.value
 }
 
-/** Adds a book that is missing in the catalogue to the reader's library. */
+/** Adds a book to the reader's library if the catalogue doesn't have it. */
 export function useManualBook() {
   const form = useManualBookForm()
   const ui = useUiStore()
-  const { saving, send } = useSendBook(form)
+  const { saving, saveBook } = useSaveBook(form)
 
   const hasTriedToSave = ref(false)
   const errors = computed(() => hasTriedToSave.value ? manualBookErrors(form) : {})
@@ -58,27 +58,27 @@ export function useManualBook() {
   }
 
   /** Saves the book. Returns false if the form has errors. */
-  async function save(): Promise<boolean> {
+  async function saveIfValid(): Promise<boolean> {
     hasTriedToSave.value = true
     const hasErrors = Object.keys(errors.value).length > 0
     if (hasErrors) return false
-    await send()
+    await saveBook()
     return true
   }
 
-  return { form, errors, saving, setCoverPhoto, save }
+  return { form, errors, saving, setCoverPhoto, saveIfValid }
 }
 
-function useSendBook(form: ManualBookForm) {
+function useSaveBook(form: ManualBookForm) {
   const router = useRouter()
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  const sendBook = withIdempotencyKey((id, book: ReturnType<typeof manualBookRequest>) =>
-    call('POST /books/manual', { body: { id, ...book } }))
+  const requestNewBook = withIdempotencyKey((id, fields: ReturnType<typeof manualBookRequest>) =>
+    call('POST /books/manual', { body: { id, ...fields } }))
 
-  const { busy: saving, run: send } = useAction(async () => {
-    const addedBook = await sendBook(manualBookRequest(form))
+  const { busy: saving, run: saveBook } = useAction(async () => {
+    const addedBook = await requestNewBook(manualBookRequest(form))
       .finally(() => { void booksChanged.trigger() })
     library.remember(addedBook)
     ui.toast('find.manual.saved', 'info', { title: addedBook.book.title })
@@ -86,10 +86,11 @@ function useSendBook(form: ManualBookForm) {
   }, {
     onSuccess: ({ book }) => router.replace(`/book/${book.id}`),
     handleError(error) {
-      const messageKey = error instanceof ApiError && errorKeys[error.code]
-      if (messageKey) ui.toast(messageKey)
-      return !!messageKey
+      const errorText = error instanceof ApiError && errorTexts[error.code]
+      if (errorText) ui.toast(errorText)
+      const isHandled = !!errorText
+      return isHandled
     },
   })
-  return { saving, send }
+  return { saving, saveBook }
 }

@@ -27,10 +27,12 @@ async function bundledReader(): Promise<BarcodeReader> {
 }
 
 /**
- * Looks for barcodes in a video until `accept` returns true or the camera is stopped. Rejects only if there is no way
- * to read barcodes.
+ * Reads barcodes from a video until there is a wanted one, and returns it. Returns nothing if the camera is stopped
+ * before that. Rejects only if there is no way to read barcodes.
  */
-export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
+export async function findBarcode(
+  video: HTMLVideoElement, isWanted: (code: string) => boolean,
+): Promise<string | undefined> {
   const { read, pauseBetweenReadsMs } = await builtInReader() ?? await bundledReader()
   const isCameraOn = () => !!video.srcObject
   const readOrNothing = async () => {
@@ -44,7 +46,9 @@ export async function watchForBarcode(video: HTMLVideoElement, accept: (code: st
     const hasFrame = video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA
     if (hasFrame) {
       const codes = await readOrNothing()
-      if (!isCameraOn() || codes.some(accept)) return
+      if (!isCameraOn()) return
+      const wantedCode = codes.find(isWanted)
+      if (wantedCode) return wantedCode
     }
     await new Promise(resolve => { setTimeout(resolve, pauseBetweenReadsMs) })
   }

@@ -30,8 +30,8 @@ test.for([
 ])('the phone\'s scanner handles this result: $name', async ({ read, invalid, calls }) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
   vi.mocked(scanBarcode).mockResolvedValue(read)
-  const { camera, hasPhoneScanner, isInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
-  expect([camera.value, hasPhoneScanner.value, isInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
+  const { cameraState, hasPhoneScanner, isIsbnInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
+  expect([cameraState.value, hasPhoneScanner.value, isIsbnInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
   expect(server.calls).toHaveLength(calls)
 
   vi.mocked(scanBarcode).mockClear()
@@ -41,9 +41,9 @@ test.for([
 
 test('a failed ISBN lookup is reported and can be retried', async () => {
   const server = fakeServer()
-  const { typedIsbn, lookUpTyped, phase, errorCode, lookUp } = await openScanner()
+  const { typedIsbn, lookUpTypedIsbn, phase, errorCode, lookUp } = await openScanner()
   typedIsbn.value = '0-8044-2957-x'
-  lookUpTyped()
+  lookUpTypedIsbn()
   server.call('GET /books/search?q=080442957X&limit=1').dropConnection()
   await flushPromises()
   expect([phase.value, errorCode.value]).toEqual(['failed', 'offline'])

@@ -5,8 +5,8 @@ type WithTorch<Type> = Type & { torch?: boolean }
 
 /** Shows the rear camera in a video, and releases it when the page is left. */
 export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
-  const camera = ref<'starting' | 'on' | 'off'>('starting')
-  const { hasTorch, torchOn, toggleTorch, setTorchTrack } = useTorch()
+  const cameraState = ref<'starting' | 'on' | 'off'>('starting')
+  const { hasTorch, isTorchOn, toggleTorch, setTorchTrack } = useTorch()
   let stream: MediaStream | null = null
   let hasLeftPage = false
 
@@ -21,7 +21,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   async function startCamera() {
-    camera.value = 'starting'
+    cameraState.value = 'starting'
     stream = await requestCamera()
     // The page may have been left while the browser asked for permission.
     if (hasLeftPage) return stopCamera()
@@ -34,14 +34,14 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     const wasStoppedMeanwhile = !stream
     if (wasStoppedMeanwhile) return
     setTorchTrack(track)
-    camera.value = 'on'
+    cameraState.value = 'on'
   }
 
   function stopCamera() {
     stream?.getTracks().forEach(track => track.stop())
     stream = null
     if (video.value) video.value.srcObject = null
-    camera.value = 'off'
+    cameraState.value = 'off'
     setTorchTrack(null)
   }
 
@@ -50,29 +50,29 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     stopCamera()
   })
 
-  return { camera, hasTorch, torchOn, startCamera, stopCamera, toggleTorch }
+  return { cameraState, hasTorch, isTorchOn, startCamera, stopCamera, toggleTorch }
 }
 
 function useTorch() {
   const hasTorch = ref(false)
-  const torchOn = ref(false)
+  const isTorchOn = ref(false)
   let videoTrack: MediaStreamTrack | null = null
 
   function setTorchTrack(track: MediaStreamTrack | null) {
     videoTrack = track
     const capabilities: WithTorch<MediaTrackCapabilities> | undefined = track?.getCapabilities?.()
     hasTorch.value = !!capabilities?.torch
-    torchOn.value = false
+    isTorchOn.value = false
   }
 
   async function toggleTorch() {
-    const toggledTorch: WithTorch<MediaTrackConstraintSet> = { torch: !torchOn.value }
+    const torchConstraint: WithTorch<MediaTrackConstraintSet> = { torch: !isTorchOn.value }
     try {
-      await videoTrack?.applyConstraints({ advanced: [toggledTorch] })
-      torchOn.value = !torchOn.value
+      await videoTrack?.applyConstraints({ advanced: [torchConstraint] })
+      isTorchOn.value = !isTorchOn.value
     } catch {
       hasTorch.value = false
     }
   }
-  return { hasTorch, torchOn, toggleTorch, setTorchTrack }
+  return { hasTorch, isTorchOn, toggleTorch, setTorchTrack }
 }

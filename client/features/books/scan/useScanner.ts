@@ -4,73 +4,76 @@ import { scanBarcode } from '@/core/phone/barcodes'
 import { hapticTap } from '@/core/phone/haptics'
 import { isNative } from '@/core/platform'
 import { useTranslate } from '@/i18n'
-import { watchForBarcode } from './barcodeReader'
+import { findBarcode } from './barcodeReader'
 import { useCamera } from './useCamera'
 import { useIsbnLookup } from './useIsbnLookup'
 
 /** Reads a barcode with the phone's own scanner or the camera, or accepts a typed ISBN. */
 export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { t } = useTranslate()
-  const { camera, startCamera, stopCamera, hasTorch, torchOn, toggleTorch } = useCamera(video)
+  const { cameraState, startCamera, stopCamera, hasTorch, isTorchOn, toggleTorch } = useCamera(video)
   const { phase, isbn, book, errorCode, lookUp } = useIsbnLookup()
   const hasPhoneScanner = ref(false)
-  const { typedIsbn, isInvalid, lookUpTyped, clearTyped } = useTypedIsbn(lookUp)
+  const { typedIsbn, isIsbnInvalid, lookUpTypedIsbn, clearTypedIsbn } = useTypedIsbn(lookUp)
 
   onMounted(() => isNative() ? scanWithPhone() : scanWithCamera())
 
   async function scanWithPhone() {
-    camera.value = 'starting'
+    cameraState.value = 'starting'
     const code = await scanBarcode({ instructions: t('find.scan.aim'), cancel: t('find.scan.close') })
     if (code === 'unsupported') return scanWithCamera()
     hasPhoneScanner.value = true
-    camera.value = 'off'
+    cameraState.value = 'off'
     const wasCancelled = code === null
-    const isBook = !wasCancelled && lookUpIfBook(code)
-    isInvalid.value = !wasCancelled && !isBook
+    const isBook = !wasCancelled && isExpectedBook(code)
+    isIsbnInvalid.value = !wasCancelled && !isBook
+    if (isBook) lookUpScannedBook(code)
   }
 
   async function scanWithCamera() {
     await startCamera()
-    if (camera.value === 'on') await scanVideo()
+    if (cameraState.value === 'on') await scanVideo()
   }
 
   async function scanVideo() {
+    if (!video.value) return
     // Stop the camera if the browser has no way to read barcodes.
-    if (video.value) await watchForBarcode(video.value, lookUpIfBook).catch(stopCamera)
+    const code = await findBarcode(video.value, isExpectedBook).catch(stopCamera)
+    if (code) lookUpScannedBook(code)
   }
 
-  function lookUpIfBook(code: string): boolean {
-    if (phase.value !== 'scan' || !isBookEan(code)) return false
+  const isExpectedBook = (code: string) => phase.value === 'scan' && isBookEan(code)
+
+  function lookUpScannedBook(code: string) {
     void hapticTap()
     void lookUp(code)
-    return true
   }
 
   async function scanAgain() {
     phase.value = 'scan'
-    clearTyped()
-    if (camera.value === 'on') await scanVideo()
+    clearTypedIsbn()
+    if (cameraState.value === 'on') await scanVideo()
     else if (hasPhoneScanner.value) await scanWithPhone()
   }
 
   return {
-    camera, hasTorch, torchOn, toggleTorch, phase, isbn, book, errorCode, lookUp,
-    hasPhoneScanner, typedIsbn, isInvalid, lookUpTyped, scanAgain,
+    cameraState, hasTorch, isTorchOn, toggleTorch, phase, isbn, book, errorCode, lookUp,
+    hasPhoneScanner, typedIsbn, isIsbnInvalid, lookUpTypedIsbn, scanAgain,
   }
 }
 
 function useTypedIsbn(lookUp: (isbn: string) => Promise<void>) {
   const typedIsbn = ref('')
-  const isInvalid = ref(false)
-  watch(typedIsbn, () => { isInvalid.value = false })
+  const isIsbnInvalid = ref(false)
+  watch(typedIsbn, () => { isIsbnInvalid.value = false })
 
-  function lookUpTyped() {
-    isInvalid.value = !isValidIsbn(typedIsbn.value)
-    if (!isInvalid.value) void lookUp(typedIsbn.value)
+  function lookUpTypedIsbn() {
+    isIsbnInvalid.value = !isValidIsbn(typedIsbn.value)
+    if (!isIsbnInvalid.value) void lookUp(typedIsbn.value)
   }
-  function clearTyped() {
+  function clearTypedIsbn() {
     typedIsbn.value = ''
-    isInvalid.value = false
+    isIsbnInvalid.value = false
   }
-  return { typedIsbn, isInvalid, lookUpTyped, clearTyped }
+  return { typedIsbn, isIsbnInvalid, lookUpTypedIsbn, clearTypedIsbn }
 }

@@ -12,51 +12,51 @@ import { searchViewOf, type SearchView } from './searchView'
 
 const typingPauseMs = 300
 
-/** Searches while the reader types, and stores the text in the address. */
+/** Searches while the reader types, and stores the text in the page's URL. */
 export function useSearchPage() {
   const store = useSearchStore()
   const reconnect = useReconnectStore()
 
   function searchNow() {
-    const text = store.query.trim()
-    if (text) void store.run(text)
+    const searchText = store.query.trim()
+    if (searchText) void store.run(searchText)
   }
   // Repeat a search that failed offline when the connection is back.
   whenever(() => reconnect.mayRefetch, () => { if (store.error === 'offline') searchNow() })
   useAutoRefetch(store.refreshStatus)
 
   store.init()
-  useSearchInAddress(searchNow)
+  useInitialSearch(searchNow)
   useSearchWhileTyping(searchNow)
   const view = computed(() => searchViewOf(store))
   return { view, searchNow, ...useOpenedBook(view) }
 }
 
-/** Searches for the text in the address when the page opens, or opens the book in it. */
-function useSearchInAddress(searchNow: () => void) {
+/** Opens the book in the page's URL, or searches for the text in it or in the search field. */
+function useInitialSearch(searchNow: () => void) {
   const store = useSearchStore()
   const route = useRoute()
   const router = useRouter()
   const screenClass = useScreenClass()
 
   /** Opens a book on its own page, since only wide screens show it beside the results. "Back" leads to the results. */
-  async function openBookPage(text: string, bookId: string) {
-    await router.replace({ query: { q: text } })
+  async function openBookPage(bookId: string, textForBack: string) {
+    await router.replace({ query: { q: textForBack } })
     await router.push(`/book/${bookId}`)
   }
 
-  const text = firstQueryValue(route.query.q)
-  const bookId = firstQueryValue(route.query.book)
+  const textInUrl = firstQueryValue(route.query.q)
+  const bookIdInUrl = firstQueryValue(route.query.book)
   const hasSidePanel = screenClass.value === 'wide'
-  if (text && bookId && !hasSidePanel) {
-    void openBookPage(text, bookId)
-  } else if (text && text !== store.query) {
-    store.query = text
+  if (textInUrl && bookIdInUrl && !hasSidePanel) {
+    void openBookPage(bookIdInUrl, textInUrl)
+  } else if (textInUrl && textInUrl !== store.query) {
+    store.query = textInUrl
     searchNow()
   } else {
-    // Search for a text that was typed just before the page was left.
-    const isUnsearched = store.query.trim() !== store.searched
-    if (isUnsearched && !store.loading && !store.error) searchNow()
+    // The reader may have left the page while typing, before the search started.
+    const hasUnsearchedText = store.query.trim() !== store.searched
+    if (hasUnsearchedText && !store.loading && !store.error) searchNow()
   }
 }
 
@@ -65,10 +65,14 @@ function useSearchWhileTyping(searchNow: () => void) {
   const route = useRoute()
   const router = useRouter()
 
-  const { start: scheduleSearch, stop: cancelSearch, isPending } = useTimeoutFn(() => {
+  const clearResults = () => { void store.run('') }
+  function storeTextInUrlAndSearch() {
     void router.replace({ query: searchRouteQuery(store.query.trim(), route.query) })
     searchNow()
-  }, typingPauseMs, { immediate: false })
+  }
+  const {
+    start: scheduleSearch, stop: cancelSearch, isPending: isSearchScheduled,
+  } = useTimeoutFn(storeTextInUrlAndSearch, typingPauseMs, { immediate: false })
 
   watch(() => store.query, text => {
     cancelSearch()
@@ -76,20 +80,20 @@ function useSearchWhileTyping(searchNow: () => void) {
       store.loading = true
       scheduleSearch()
     } else {
-      void store.run('')
+      clearResults()
       void router.replace({ query: {} })
     }
   })
 
-  /** Postpones a pending search, which would update the address and so interrupt the navigation to another page. */
-  function postponeSearch() {
-    if (!isPending.value) return
+  /** Cancels a scheduled search, which would update the URL and so interrupt the navigation to another page. */
+  function cancelScheduledSearch() {
+    if (!isSearchScheduled.value) return
     cancelSearch()
     store.loading = false
     store.error = null
   }
-  onBeforeRouteLeave(postponeSearch)
-  onBeforeUnmount(postponeSearch)
+  onBeforeRouteLeave(cancelScheduledSearch)
+  onBeforeUnmount(cancelScheduledSearch)
 }
 
 /** Book beside the results on wide screens. */
@@ -101,7 +105,8 @@ function useOpenedBook(view: Readonly<Ref<SearchView>>) {
   const openedBook = computed(() => {
     const hasSidePanel = screenClass.value === 'wide' && view.value === 'results'
     if (!hasSidePanel) return
-    return store.results.find(({ id }) => id === route.query.book) ?? store.results[0]
+    const bookInUrl = store.results.find(({ id }) => id === route.query.book)
+    return bookInUrl ?? store.results[0]
   })
   const sidePanelRoute = (bookId: Id) => ({ query: { q: store.searched, ...route.query, book: bookId } })
   return { openedBook, sidePanelRoute }

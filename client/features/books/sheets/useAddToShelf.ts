@@ -5,35 +5,35 @@ import { workStatusChanged } from '@/stores/events'
 import { useLibraryStore, type NewBookDetails } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
-/** State of the sheet for adding a work to a shelf. It is open while there is a target. */
+/** State of the sheet for adding a work to a shelf. The sheet is open while there is a book to add. */
 export function useAddToShelf({ scanned = false } = {}) {
   const library = useLibraryStore()
   const ui = useUiStore()
-  const target = ref<Book | null>(null)
+  const bookToAdd = ref<Book | null>(null)
 
-  const open = (book: Book) => { target.value = book }
-  const close = () => { target.value = null }
+  const open = (book: Book) => { bookToAdd.value = book }
+  const close = () => { bookToAdd.value = null }
 
-  async function pick(status: Status, details?: NewBookDetails) {
-    const book = target.value
+  async function addToShelf(status: Status, details?: NewBookDetails) {
+    const book = bookToAdd.value
     if (!book) return
     close()
 
     const previousShelf = { status: book.myStatus, userBookId: book.myUserBookId }
-    const showOnShelf = (shelf: typeof previousShelf) => {
+    const showShelf = (shelf: typeof previousShelf) => {
       book.myStatus = shelf.status
       book.myUserBookId = shelf.userBookId
       workStatusChanged.trigger({ workId: book.id, ...shelf })
     }
-    showOnShelf({ status, userBookId: null })
+    showShelf({ status, userBookId: null })
     try {
       const addedBook = await library.add(book.id, status, scanned, { title: book.title, ...details })
-      showOnShelf({ status: addedBook.status, userBookId: addedBook.id })
+      showShelf({ status: addedBook.status, userBookId: addedBook.id })
     } catch (error) {
-      showOnShelf(previousShelf)
+      showShelf(previousShelf)
       ui.apiError(error)
     }
   }
 
-  return { target, open, close, pick }
+  return { target: bookToAdd, open, close, pick: addToShelf }
 }
