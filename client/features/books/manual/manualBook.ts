@@ -19,10 +19,10 @@ export interface ManualBookForm {
   cover: string | null
 }
 
-const numberOf = (text: string) => text.trim() ? parseTypedNumber(text) : null
+const parseOptionalNumber = (text: string) => text.trim() ? parseTypedNumber(text) : null
 
 const isEmptyOrWithin = (text: string, min: number, max: number) => {
-  const number = numberOf(text)
+  const number = parseOptionalNumber(text)
   return number === null || (Number.isInteger(number) && number >= min && number <= max)
 }
 
@@ -40,8 +40,8 @@ export function manualBookErrors(form: ManualBookForm): Partial<Record<keyof Man
 export const manualBookRequest = (form: ManualBookForm) => ({
   title: form.title.trim(),
   author: form.author.trim(),
-  pages: numberOf(form.pages),
-  year: numberOf(form.year),
+  pages: parseOptionalNumber(form.pages),
+  year: parseOptionalNumber(form.year),
   isbn: normalizeIsbn(form.isbn),
   format: form.format,
   status: form.status,

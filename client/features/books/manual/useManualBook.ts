@@ -15,7 +15,7 @@ import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manu
 
 const maxCoverSidePx = 800
 
-const errorTexts: Record<string, MessageKey> = {
+const messageKeys: Record<string, MessageKey> = {
   invalid_isbn: 'find.manual.errIsbn',
   invalid_cover: 'find.manual.errCover',
   too_large: 'find.manual.errCover',
@@ -74,11 +74,11 @@ function useSaveBook(form: ManualBookForm) {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  const requestNewBook = withIdempotencyKey((id, fields: ReturnType<typeof manualBookRequest>) =>
+  const postNewBook = withIdempotencyKey((id, fields: ReturnType<typeof manualBookRequest>) =>
     call('POST /books/manual', { body: { id, ...fields } }))
 
   const { busy: saving, run: saveBook } = useAction(async () => {
-    const addedBook = await requestNewBook(manualBookRequest(form))
+    const addedBook = await postNewBook(manualBookRequest(form))
       .finally(() => { void booksChanged.trigger() })
     library.remember(addedBook)
     ui.toast('find.manual.saved', 'info', { title: addedBook.book.title })
@@ -86,9 +86,9 @@ function useSaveBook(form: ManualBookForm) {
   }, {
     onSuccess: ({ book }) => router.replace(`/book/${book.id}`),
     handleError(error) {
-      const errorText = error instanceof ApiError && errorTexts[error.code]
-      if (errorText) ui.toast(errorText)
-      const isHandled = !!errorText
+      const messageKey = error instanceof ApiError && messageKeys[error.code]
+      if (messageKey) ui.toast(messageKey)
+      const isHandled = !!messageKey
       return isHandled
     },
   })

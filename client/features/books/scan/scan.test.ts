@@ -24,12 +24,12 @@ async function openScanner({ onPhone = false } = {}) {
 }
 
 test.for([
-  { read: null, invalid: false, calls: 0, name: 'cancelled' },
-  { read: '5901234123457', invalid: true, calls: 0, name: 'a barcode that isn\'t an ISBN' },
-  { read: '9789023400011', invalid: false, calls: 1, name: 'a book' },
-])('the phone\'s scanner handles this result: $name', async ({ read, invalid, calls }) => {
+  ['looks up nothing if the reader cancels', null, false, 0],
+  ['rejects a barcode that isn\'t an ISBN', '5901234123457', true, 0],
+  ['looks up the book of a scanned ISBN', '9789023400011', false, 1],
+] as const)('the phone\'s scanner %s', async ([_, code, invalid, calls]) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
-  vi.mocked(scanBarcode).mockResolvedValue(read)
+  vi.mocked(scanBarcode).mockResolvedValue(code)
   const { cameraState, hasPhoneScanner, isIsbnInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
   expect([cameraState.value, hasPhoneScanner.value, isIsbnInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
   expect(server.calls).toHaveLength(calls)

@@ -25,7 +25,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     hasPhoneScanner.value = true
     cameraState.value = 'off'
     const wasCancelled = code === null
-    const isBook = !wasCancelled && isExpectedBook(code)
+    const isBook = !wasCancelled && isWantedBarcode(code)
     isIsbnInvalid.value = !wasCancelled && !isBook
     if (isBook) lookUpScannedBook(code)
   }
@@ -38,11 +38,11 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   async function scanVideo() {
     if (!video.value) return
     // Stop the camera if the browser has no way to read barcodes.
-    const code = await findBarcode(video.value, isExpectedBook).catch(stopCamera)
+    const code = await findBarcode(video.value, isWantedBarcode).catch(stopCamera)
     if (code) lookUpScannedBook(code)
   }
 
-  const isExpectedBook = (code: string) => phase.value === 'scan' && isBookEan(code)
+  const isWantedBarcode = (code: string) => phase.value === 'scan' && isBookEan(code)
 
   function lookUpScannedBook(code: string) {
     void hapticTap()

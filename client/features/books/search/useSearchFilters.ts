@@ -16,8 +16,8 @@ export function useSearchFilters(searchAgain: () => void) {
     const codes = langs.value.map(code => code.toUpperCase())
     const lastCode = codes.pop()
     if (!lastCode) return t('find.langTitle')
-    const list = codes.length ? t('find.and', { a: codes.join(', '), b: lastCode }) : lastCode
-    return t('find.langChip', { list })
+    const languageList = codes.length ? t('find.and', { a: codes.join(', '), b: lastCode }) : lastCode
+    return t('find.langChip', { list: languageList })
   })
 
   function chooseGenre(chosenGenre: Genre | null) {
@@ -26,12 +26,12 @@ export function useSearchFilters(searchAgain: () => void) {
     searchAgain()
   }
 
-  function closeLanguages() {
+  function applyLanguages() {
     if (openSheet.value !== 'languages') return
     openSheet.value = null
     searchAgain()
   }
-  onBeforeUnmount(closeLanguages)
+  onBeforeUnmount(applyLanguages)
 
-  return { genre, langs, openSheet, genreLabel, languagesLabel, chooseGenre, closeLanguages }
+  return { genre, langs, openSheet, genreLabel, languagesLabel, chooseGenre, applyLanguages }
 }

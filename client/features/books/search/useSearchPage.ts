@@ -71,11 +71,11 @@ function useSearchWhileTyping(searchNow: () => void) {
     searchNow()
   }
   const {
-    start: scheduleSearch, stop: cancelSearch, isPending: isSearchScheduled,
+    start: scheduleSearch, stop: clearSearchTimer, isPending: isSearchScheduled,
   } = useTimeoutFn(storeTextInUrlAndSearch, typingPauseMs, { immediate: false })
 
   watch(() => store.query, text => {
-    cancelSearch()
+    clearSearchTimer()
     if (text.trim()) {
       store.loading = true
       scheduleSearch()
@@ -88,7 +88,7 @@ function useSearchWhileTyping(searchNow: () => void) {
   /** Cancels a scheduled search, which would update the URL and so interrupt the navigation to another page. */
   function cancelScheduledSearch() {
     if (!isSearchScheduled.value) return
-    cancelSearch()
+    clearSearchTimer()
     store.loading = false
     store.error = null
   }

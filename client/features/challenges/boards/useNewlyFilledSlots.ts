@@ -12,20 +12,20 @@ const placementOf = ({ key, book }: ChallengeSlot) => book && `${key} ${book.use
  * visit, returns the slots of books that were finished today.
  */
 export function useNewlyFilledSlots(challenge: () => Challenge) {
-  const newlyFilled = shallowRef<ReadonlySet<string>>(new Set())
+  const newlyFilledKeys = shallowRef<ReadonlySet<string>>(new Set())
 
   watch(challenge, ({ id, slots }) => {
     const previousPlacements = seenPlacements.get(id)
-    const today = dayKey()
+    const isFirstVisit = !previousPlacements
     const isNewlyFilled = (slot: ChallengeSlot) => {
       const placement = placementOf(slot)
       if (!placement) return false
-      const isFirstVisit = !previousPlacements
-      return isFirstVisit ? slot.book?.finishedOn === today : !previousPlacements.has(placement)
+      const wasFinishedToday = slot.book?.finishedOn === dayKey()
+      return isFirstVisit ? wasFinishedToday : !previousPlacements.has(placement)
     }
-    newlyFilled.value = new Set(slots.filter(isNewlyFilled).map(({ key }) => key))
+    newlyFilledKeys.value = new Set(slots.filter(isNewlyFilled).map(({ key }) => key))
     seenPlacements.set(id, new Set(slots.map(placementOf).filter(placement => placement !== null)))
   }, { immediate: true })
 
-  return newlyFilled
+  return newlyFilledKeys
 }

@@ -65,10 +65,10 @@ const minTextScale = 0.66
 function drawPrompt(ctx: Context, text: string, centreX: number, centreY: number, scale: number) {
   const textScale = Math.max(minTextScale, scale)
   const maxWidth = squareWidth - 6
-  const largestSize = 11.25 * textScale
-  const smallestSize = 0.75 * largestSize
+  const maxFontSize = 11.25 * textScale
+  const minFontSize = 0.75 * maxFontSize
   const semiBoldFont = (size: number) => textFont(size, 600)
-  const fontSize = Math.max(smallestSize, fittingSize(ctx, wordsOf(text), maxWidth, largestSize, semiBoldFont))
+  const fontSize = Math.max(minFontSize, fittingSize(ctx, wordsOf(text), maxWidth, maxFontSize, semiBoldFont))
   const font = semiBoldFont(fontSize)
   ctx.font = font
 

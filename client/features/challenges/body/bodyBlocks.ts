@@ -59,7 +59,7 @@ const footerLine = (text: string, { ctx, palette, scale }: BlockContext): CardBl
 
 /** Draws the count and a note. A long note reduces the size of the count. */
 function countHeader(
-  { count, note }: { count: string, note: string }, { ctx, palette, scale }: BlockContext,
+  { count: countText, note }: { count: string, note: string }, { ctx, palette, scale }: BlockContext,
 ): CardBlock {
   return {
     height: 60 * scale,
@@ -71,9 +71,9 @@ function countHeader(
       drawText(ctx, note, contentRight, baselineY, { font: noteFont, colour: palette.accent, align: 'right' })
 
       const maxFontSize = 60 * scale
-      const countWidth = measureTextWidth(ctx, count, displayFont(maxFontSize))
+      const countWidth = measureTextWidth(ctx, countText, displayFont(maxFontSize))
       const fontSize = maxFontSize * Math.min(1, maxCountWidth / countWidth)
-      drawText(ctx, count, contentLeft, baselineY, { font: displayFont(fontSize), colour: palette.light })
+      drawText(ctx, countText, contentLeft, baselineY, { font: displayFont(fontSize), colour: palette.light })
     },
   }
 }

@@ -10,7 +10,7 @@ import type { SeasonBody } from './cardBody'
 
 /** Draws the stamp of the season with the count. It is faint until it is earned. */
 export function seasonHeader(
-  { count, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, scale }: BlockContext,
+  { count: countText, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, scale }: BlockContext,
 ): CardBlock {
   const radius = 48 * scale
   return {
@@ -29,7 +29,7 @@ export function seasonHeader(
       ctx.restore()
 
       const textLeft = contentLeft + 2 * radius + 18 * scale
-      drawText(ctx, count, textLeft, stampY + 6 * scale, { font: displayFont(51 * scale), colour: light })
+      drawText(ctx, countText, textLeft, stampY + 6 * scale, { font: displayFont(51 * scale), colour: light })
       drawText(ctx, note, textLeft, stampY + 30 * scale, { font: textFont(16.5 * scale), colour: accent })
     },
   }

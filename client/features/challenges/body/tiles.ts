@@ -25,9 +25,9 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, k
       ctx.stroke()
     }
     const { from: darkColour, light } = palette
-    const letterColour = done ? { colour: darkColour } : { colour: light, alpha: 0.55 }
+    const [colour, alpha] = done ? [darkColour, 1] : [light, 0.55]
     drawText(ctx, letter, left + tileWidth / 2, top + tileHeight / 2 + 1, {
-      ...letterColour, font: displayFont(30 * scale), align: 'center', baseline: 'middle',
+      font: displayFont(30 * scale), colour, alpha, align: 'center', baseline: 'middle',
     })
   }
 
@@ -53,7 +53,7 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
   const areGenres = tiles.some(({ hex }) => !hex)
   const [tileHeight, captionHeight] = areGenres ? [54 * scale, 0] : [90 * scale, 19.5 * scale]
   const rowGap = 12 * scale
-  const captionSize = fittingSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
+  const captionFontSize = fittingSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
 
   function drawTile(tile: Swatch, left: number, top: number) {
     keepFree(left, top, tileWidth, tileHeight)
@@ -62,7 +62,7 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
     if (areGenres) {
       drawNameInside(context, tile, centreX, top + tileHeight / 2, tileWidth - 8)
     } else {
-      const style = { font: textFont(captionSize), colour: context.palette.light, align: 'center' } as const
+      const style = { font: textFont(captionFontSize), colour: context.palette.light, align: 'center' } as const
       drawText(ctx, tile.name, centreX, top + tileHeight + 16 * scale, style)
     }
   }

@@ -60,9 +60,9 @@ function createFittingBlocks(data: ChallengeCardData, context: BlockContext, ava
   // Height grows linearly with scale, so two heights give the scale that fits.
   const { scale } = context
   const heightAtHalfScale = heightWithGaps(createBlocks(dataWithoutCovers, context, scale / 2))
+  const heightPerScale = (fullHeight - heightAtHalfScale) / (scale / 2)
   const excessHeight = fullHeight - availableHeight
-  const heightSavedByHalving = fullHeight - heightAtHalfScale
-  const progressScale = scale - excessHeight / heightSavedByHalving * scale / 2
+  const progressScale = scale - excessHeight / heightPerScale
   return createBlocks(dataWithoutCovers, context, progressScale)
 }
 

@@ -58,11 +58,11 @@ function publicGoalProgress({ books, count }: Challenge): PublicProgress {
   const publicFinishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
   const done = publicFinishDays.length
   const target = count?.target ?? 0
-  const dayOfReachedTarget = publicFinishDays[target - 1] || null
+  const targetReachedOn = publicFinishDays[target - 1] || null
   const booksExpectedByToday = count ? count.read - count.ahead : 0
   const toleranceInBooks = 0.5
   return {
-    done, total: target, finished: !!dayOfReachedTarget, finishedOn: dayOfReachedTarget,
+    done, total: target, finished: !!targetReachedOn, finishedOn: targetReachedOn,
     onTrack: done + toleranceInBooks >= booksExpectedByToday,
     tiles: [], lines: 0, books: shareBooks,
   }

@@ -38,17 +38,17 @@ export function useCardTexts() {
   }
 
   function finishedFigures({ kind, done, total, days, books }: ChallengeShare): CardFinish['figures'] {
-    const bookCount = (count: number) => ({ value: formatNumber(count), label: t('challengeShare.img.books', count) })
+    const bookFigure = (count: number) => ({ value: formatNumber(count), label: t('challengeShare.img.books', count) })
     const figures: CardFinish['figures'] = []
     if (kind === 'count') {
-      figures.push(bookCount(done))
+      figures.push(bookFigure(done))
     } else {
       const unit = t(`challengeShare.img.unit.${kind}`)
       figures.push({ value: formatNumber(done), label: t('challengeShare.img.figOf', { total, unit }) })
     }
     if (kind === 'season') {
       const publicBooks = books.filter(book => book.shareable)
-      figures.push(bookCount(publicBooks.length))
+      figures.push(bookFigure(publicBooks.length))
     }
     if (days) figures.push({ value: formatNumber(days), label: t('challengeShare.img.days', days) })
     return figures
