@@ -19,7 +19,7 @@ test.for([
   expect(lifeYears(born, gone)).toBe(line)
 })
 
-test('initials are those of the first two names', () => {
+test('initials come from the first two parts of a name', () => {
   expect(['ursula  k. Le Guin', ' Colette ', ''].map(initialsOf)).toEqual(['UK', 'C', ''])
 })
 
@@ -29,7 +29,7 @@ test.for([
   ['reading', 4, null, 'Reading · 0%'],
   ['paused', null, 30, 'Paused'],
   [null, null, null, 'Not on your shelf'],
-] as const)('a book that is %s, rated %s, at %s %%: %s', ([myStatus, myRating, myPercent, text]) => {
+] as const)('an author\'s book with status %s, rating %s and progress %s is described as "%s"', ([myStatus, myRating, myPercent, text]) => {
   expect(authorBookStatusText({ myStatus, myRating, myPercent }, translator.t, 'nl')).toBe(text)
 })
 
@@ -60,7 +60,7 @@ test('turning on alerts also follows the author, and unfollowing turns alerts of
   expect(shown()).toEqual([true, true])
 })
 
-test('the last of two quick presses on an author\'s buttons counts, even if the first one fails', async () => {
+test('unfollowing an author succeeds even if turning off alerts just before fails', async () => {
   const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
   const quiet = toggleAlerts()
   const leaving = toggleFollowing()

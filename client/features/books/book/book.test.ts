@@ -50,7 +50,7 @@ const review = { initial: 'I', displayName: 'Ines', rating: null, text: 'He did 
 const show = (fields: Partial<BookDetail>) =>
   mount(BookDetailBody, { props: { book: detail(fields) }, global: { stubs: { RouterLink: { template: '<a><slot /></a>' } } } })
 
-test('a book shows three moods, its pace and its warnings', async () => {
+test('the page of a book shows up to three moods, the pace and the warnings', async () => {
   const body = show({ moods: ['dark', 'tense', 'future' as 'sad', 'sad'], pace: 'slow', warningsCount: 1 })
   const chips = body.get('.chips')
   expect([...chips.element.children].map(chip => chip.textContent?.trim()))
@@ -132,7 +132,7 @@ test('a book that fails to load is reported once, not after each automatic retry
   expect([failed.value, ui.toasts]).toEqual([true, []])
 })
 
-test('a book added while its page loads shows its shelf and later changes of its status', async () => {
+test('the page of a book shows its status, even if the book was added while the page loaded', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const mine = { id: 'mine', status: 'tbr', book: emma }
   const server = fakeServer()
@@ -154,7 +154,7 @@ test('a book added while its page loads shows its shelf and later changes of its
   expect(detail.value).toMatchObject({ myStatus: 'dnf', myBook: { status: 'dnf' } })
 })
 
-test('a book added from its page shows its shelf', async () => {
+test('the page of a book shows its status after the book is added to a shelf', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const server = fakeServer({ 'GET /books/w1': emma })
   const { detail, load } = useBook('w1')

@@ -27,7 +27,7 @@ export function bookMetaLine(
   ].filter(Boolean).join(' · ')
 }
 
-/** Removes links, formatting and sources from a book description of the external catalogue. */
+/** Removes links, formatting and sources from the external catalogue's book descriptions. */
 export function cleanDescription(description: string | null): string {
   const withoutLinks = (description ?? '').replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
   const withoutFormatting = withoutLinks.replace(/[*_]/g, '')

@@ -7,7 +7,7 @@ import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'
 import { pageColour } from './bookTexts'
 
-/** Loads a work, and uses data from the reader's library until then. */
+/** Loads a work. Until it has loaded, the data comes from the reader's library. */
 export function useBook(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()

@@ -23,7 +23,7 @@ const messageKeys: Record<string, MessageKey> = {
 
 const restoreForm = restoreAfterSignIn<ManualBookForm>()
 
-/** Returns the form with the title or ISBN in the address, or with unsaved input from before signing in. */
+/** Returns the form with the title or ISBN in the page's URL, or with unsaved input from before signing in. */
 function useManualBookForm(): ManualBookForm {
   const { query } = useRoute()
   const form = ref<ManualBookForm>({

@@ -19,6 +19,6 @@ test.for([
   ['results', { loading: true }],
   ['empty', { results: [] }],
   ['loading', { results: [], searched: '' }],
-] as const)('shows %s with %j', ([view, change]) => {
+] as const)('the search page shows the view "%s" if the search has %j', ([view, change]) => {
   expect(searchViewOf({ ...state, ...change })).toBe(view)
 })

@@ -18,7 +18,7 @@ beforeEach(() => {
 
 const emma = { id: 'w1', title: 'Emma', avoid: ['war', 'illness'] } as unknown as Book
 
-test('a book is added with its format, and a finished one with its dates', async () => {
+test('a book is added with its format, and a finished book also with its dates', async () => {
   const sheet = mount(AddToShelfSheet, { props: { book: emma } })
   const press = (testid: string) => sheet.get(`[data-testid="${testid}"]`).trigger('click')
   await sheet.findAll('[role="tab"]')[1]?.trigger('click')

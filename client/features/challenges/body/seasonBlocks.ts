@@ -8,7 +8,7 @@ import { stampSvg } from '@/utils/stamps/stampSvg'
 import { contentLeft, contentWidth, drawText, strokeRing, type BlockContext, type CardBlock } from './blockContext'
 import type { SeasonBody } from './cardBody'
 
-/** Draws the stamp of the season with the count. It is faint until it is earned. */
+/** Draws the stamp of the season, which is faint until it is earned, and the progress beside it. */
 export function seasonHeader(
   { count: countText, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, scale }: BlockContext,
 ): CardBlock {

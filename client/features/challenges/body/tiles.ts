@@ -81,7 +81,7 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
   }
 }
 
-/** Draws a filled tile if it is done, otherwise an outline with a dot in the colour. */
+/** Draws a tile: filled if there is a book for it, otherwise an outline, with a dot in its colour if it has one. */
 function drawSwatch(
   { ctx, palette, scale }: BlockContext, { hex, done }: Swatch,
   left: number, top: number, width: number, height: number,

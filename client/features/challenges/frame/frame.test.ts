@@ -76,7 +76,7 @@ test('the book picker groups matching books, and lists books of other slots last
     .toEqual([['here', 'free', 'there'], ['other']])
 })
 
-test('the book picker closes when its own slot is saved, not an earlier one', async () => {
+test('saving a slot doesn\'t close the book picker if it is already open for another slot', async () => {
   const answers: ((isWritten: boolean) => void)[] = []
   const detail = ref({ slots: [slot('A', 'x', 'manual'), slot('B')], books: [book('x'), book('y')] })
   const setSlot = vi.fn(() => {

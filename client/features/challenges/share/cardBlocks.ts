@@ -10,9 +10,9 @@ import { cardCentreX, contentLeft, contentWidth, wordsOf, drawText, type BlockCo
 export interface CardFinish {
   /** SVG of the earned badge or stamp. */
   svg: string
-  /** Whether it is a stamp, which is drawn on paper and slightly rotated. */
+  /** Whether the award is a stamp, which is drawn slightly rotated. */
   stamp: boolean
-  /** Date on which it was finished, or an empty text. */
+  /** Date on which the challenge was finished, or an empty text. */
   date: string
   /** One to three figures. */
   figures: { value: string, label: string }[]

@@ -15,7 +15,7 @@ export interface ChallengeCardData {
   /** Replaces the body if the challenge is finished. */
   finished: CardFinish | null
   body: CardBody
-  /** At most three covers if it is finished, otherwise four. */
+  /** At most three covers if the challenge is finished, otherwise four. */
   covers: ShareCoverBook[]
 }
 

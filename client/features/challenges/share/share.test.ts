@@ -65,7 +65,7 @@ test('the share image of a season challenge counts days from the start of the se
   expect(buildSeasonShare({ ...season, badgeEarned: false })).toMatchObject({ finished: false, finishedOn: null })
 })
 
-test('books for a share image keep the order of the taps, and private ones can\'t be chosen', () => {
+test('the share image shows books in the order of selection, and private books can\'t be selected', () => {
   const { books, ...share } = buildChallengeShare(challenge({
     books: [book('a', month(5), false), ...['b', 'c', 'd', 'e', 'f'].map(id => book(id))],
   }))

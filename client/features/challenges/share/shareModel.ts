@@ -41,7 +41,7 @@ const shareBook = ({ book, shareable }: { book: BookBrief, shareable: boolean })
   coverTint: book.coverTint ?? null, finishedOn: book.finishedOn ?? null, shareable,
 })
 
-/** Start of a challenge: that of the season for season cards, otherwise of the year. */
+/** First day of a challenge: that of its season for season cards, otherwise 1 January. */
 const startOf = ({ template, endsOn, year }: Challenge): Day =>
   template === 'season' ? seasonOf(endsOn).start : `${year}-01-01`
 

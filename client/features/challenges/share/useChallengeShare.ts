@@ -55,7 +55,7 @@ function usePublicProgress(id: Id) {
   return { t, failed, progress, cardTexts }
 }
 
-/** Lets the reader choose the covers in the image, which only reading goals and finished challenges have. */
+/** Lets the reader choose the covers in the image. Only reading goals and finished challenges have covers. */
 function useCoverChoice(progress: Readonly<Ref<ChallengeShare | null>>) {
   const hasCovers = computed(() => progress.value?.kind === 'count' || !!progress.value?.finished)
   const isShowingCovers = ref(true)
