@@ -27,8 +27,8 @@ async function bundledReader(): Promise<BarcodeReader> {
 }
 
 /**
- * Reads barcodes from a video until there is a wanted one, and returns it. Returns nothing if the camera is stopped
- * before that. Rejects only if there is no way to read barcodes.
+ * Looks for a wanted barcode in a video, and returns it, or nothing if the camera is stopped first. Rejects only if
+ * there is no way to read barcodes.
  */
 export async function findBarcode(
   video: HTMLVideoElement, isWanted: (code: string) => boolean,

@@ -32,7 +32,7 @@ export function useSearchPage() {
   return { view, searchNow, ...useOpenedBook(view) }
 }
 
-/** Opens the book in the page's URL, or searches for the text in it or in the search field. */
+/** Opens the book in the page's URL. Otherwise, searches for the text in the URL or in the search field. */
 function useInitialSearch(searchNow: () => void) {
   const store = useSearchStore()
   const route = useRoute()

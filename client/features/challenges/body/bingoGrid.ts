@@ -22,7 +22,7 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFree }:
   const squareHeight = squareHeightAt(scale)
   const height = columns * squareHeight + (columns - 1) * gap
 
-  /** Draws a square, and limits the stamp that follows to its area. */
+  /** Draws a square, and makes its area the clipping region for the stamp. */
   function drawClippedSquare(text: string, left: number, top: number) {
     roundedRectPath(ctx, left, top, squareWidth, squareHeight, 9)
     ctx.fillStyle = badgeDiscColor

@@ -22,7 +22,6 @@ export const cardCentreX = designWidth / 2
 
 interface AlignedTextStyle extends TextStyle {
   align?: CanvasTextAlign
-  /** Part of the text that is at `y`. */
   baseline?: CanvasTextBaseline
 }
 

@@ -4,7 +4,7 @@ import { loadCoverImage } from '@/components/share/engine/covers'
 
 const [width, height] = [40, 60]
 
-/** Returns the main colour of a cover, or that of the generated cover if the picture can't be read. */
+/** Returns the main colour of a cover image, or the colour of the generated cover if there is no readable image. */
 export async function detectCoverColor({ title, coverUrl }: Pick<Book, 'title' | 'coverUrl'>): Promise<Colour> {
   const image = coverUrl ? await loadCoverImage(coverUrl) : null
   const mainColour = image && mainColourOf(image)

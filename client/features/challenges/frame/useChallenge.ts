@@ -19,13 +19,13 @@ export interface ChallengeHandle {
   detail: Readonly<Ref<Challenge | null>>
   failed: Readonly<Ref<boolean>>
   load: () => Promise<void>
-  /** Puts a book into a slot. Null lets Ruvo fill it automatically. Returns whether this succeeded. */
+  /** Puts a book into a slot. If the id is null, Ruvo fills the slot automatically. Returns whether that succeeded. */
   setSlot: (key: string, userBookId: Id | null) => Promise<boolean>
   /** Changes the challenge, by default the one on the screen. */
   patch: (fields: ChallengeChange, id?: Id) => Promise<boolean>
 }
 
-/** Loads a challenge whose id may change. Each response is stored under its own id. */
+/** Loads a challenge whose id may change. Each response is stored under the id that was requested. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
   const { values: challenges, failed: failures, load: loadChallenge, change, invalidate } = serverRecords((id: Id) =>

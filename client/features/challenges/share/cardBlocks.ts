@@ -89,7 +89,7 @@ interface FanPosition {
   degrees: number
 }
 
-/** Positions of one, two or three covers, from back to front. */
+/** Positions of the covers in a fan of one, two or three, from back to front. */
 const fanPositions: FanPosition[][] = [
   [{ coverIndex: 0, x: 76.5, y: 0, degrees: 0 }],
   [{ coverIndex: 0, x: 40, y: 6, degrees: -6 }, { coverIndex: 1, x: 113, y: 6, degrees: 6 }],

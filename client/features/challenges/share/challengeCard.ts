@@ -46,7 +46,7 @@ async function drawBlocks({ ctx, u: toPixels, height, palette, keepFree }: CardD
 const heightOf = (blocks: readonly CardBlock[]) => blocks.reduce((sum, { height }) => sum + height, 0)
 const heightWithGaps = (blocks: readonly CardBlock[]) => heightOf(blocks) + smallestGap * (blocks.length - 1)
 
-/** Creates the blocks of a card. If they are too high, the covers are left out, and then the progress is reduced. */
+/** Creates the blocks of a card. If they don't fit, leaves out the covers, and then also shrinks the progress. */
 function createFittingBlocks(data: ChallengeCardData, context: BlockContext, availableHeight: number): CardBlock[] {
   const blocks = createBlocks(data, context)
   if (heightWithGaps(blocks) <= availableHeight) return blocks

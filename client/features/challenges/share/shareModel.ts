@@ -25,7 +25,7 @@ export interface ChallengeShare {
   finishedOn: Day | null
   /** Days from the start of the challenge to the day on which it was finished, including both. */
   days: number | null
-  /** Slots of the board. */
+  /** Slots of the board. A slot with a private book counts as empty. */
   tiles: { key: string, done: boolean }[]
   /** Number of full bingo lines. */
   lines: number

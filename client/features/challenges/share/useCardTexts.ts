@@ -56,7 +56,7 @@ export function useCardTexts() {
 
   function challengeTexts(progress: ChallengeShare, challenge: Challenge) {
     const { kind, endsOn, year } = challenge
-    // A season card keeps its season, even if it is shared later.
+    // A season card keeps its season, even if it is shared in another season.
     const season = challenge.season ?? seasonOfMonth(new Date())
     const highestLevel = kind === 'bingo' ? 2 : 1
     const badge = { icon: badgeIcons[kind], levels: highestLevel, level: highestLevel }
