@@ -85,12 +85,12 @@ const behind = { total: 12, count: goal(12, 0, -3) }
 const winterCard = { kind: 'bingo', template: 'season', season: 'winter', endsOn: '2027-02-28' } as const
 
 test.each([
-  ['2026-12-31', behind, '2026', '12 books in 2026', { sub: 'of 12 books', status: 'Behind schedule · 1 day left' }],
-  ['2027-01-01', behind, '2026', '12 books in 2026', { status: 'Behind schedule' }],
-  ['2026-12-30', {}, '2026', 'Books in 2026', { value: null, sub: 'books read', status: '2 days left' }],
-  ['2026-12-15', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '76 days left' }],
-  ['2027-03-01', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '' }],
-])('on %s, the challenge %o has the label %s and the title %s', (today, fields, label, title, body) => {
+  ['2026-12-31', 'a reading goal', '2026', '12 books in 2026', behind, { sub: 'of 12 books', status: 'Behind schedule · 1 day left' }],
+  ['2027-01-01', 'an expired reading goal', '2026', '12 books in 2026', behind, { status: 'Behind schedule' }],
+  ['2026-12-30', 'a challenge without a goal', '2026', 'Books in 2026', {}, { value: null, sub: 'books read', status: '2 days left' }],
+  ['2026-12-15', 'a winter card', 'Winter 2026', 'Winter bingo', winterCard, { stamp: 'winter', footer: '76 days left' }],
+  ['2027-03-01', 'an expired winter card', 'Winter 2026', 'Winter bingo', winterCard, { stamp: 'winter', footer: '' }],
+])('on %s, the share image of %s has the label "%s" and the title "%s"', (today, _, label, title, fields, body) => {
   vi.useFakeTimers()
   vi.setSystemTime(`${today}T12:00:00`)
   const each = challenge({ year: 2026, endsOn: '2026-12-31', ...fields })
