@@ -19,18 +19,18 @@ export function useAddToShelf({ scanned = false } = {}) {
     if (!book) return
     close()
 
-    const previousShelf = { status: book.myStatus, userBookId: book.myUserBookId }
-    const showShelf = (shelf: typeof previousShelf) => {
-      book.myStatus = shelf.status
-      book.myUserBookId = shelf.userBookId
-      workStatusChanged.trigger({ workId: book.id, ...shelf })
+    const previousState = { status: book.myStatus, userBookId: book.myUserBookId }
+    const showLibraryState = (state: typeof previousState) => {
+      book.myStatus = state.status
+      book.myUserBookId = state.userBookId
+      workStatusChanged.trigger({ workId: book.id, ...state })
     }
-    showShelf({ status, userBookId: null })
+    showLibraryState({ status, userBookId: null })
     try {
       const addedBook = await library.add(book.id, status, scanned, { title: book.title, ...details })
-      showShelf({ status: addedBook.status, userBookId: addedBook.id })
+      showLibraryState({ status: addedBook.status, userBookId: addedBook.id })
     } catch (error) {
-      showShelf(previousShelf)
+      showLibraryState(previousState)
       ui.apiError(error)
     }
   }

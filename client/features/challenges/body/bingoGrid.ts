@@ -18,7 +18,7 @@ const stampSeeds = [0, 1, 2, 3]
 const stampRotation = (index: number) => 37 * index % 30 - 18
 
 /** Draws a bingo card, with stamps on finished squares. */
-export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFree }: BlockContext): CardBlock {
+export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFreeOfStars }: BlockContext): CardBlock {
   const squareHeight = squareHeightAt(scale)
   const height = columns * squareHeight + (columns - 1) * gap
 
@@ -43,7 +43,7 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFree }:
   return {
     height,
     async paint(top) {
-      keepFree(contentLeft, top, contentWidth, height)
+      keepFreeOfStars(contentLeft, top, contentWidth, height)
       const stampImages = await Promise.all(stampSeeds.map(seed => svgToImage(stampSvg(stamp, { size: 200, seed }))))
       cells.forEach(({ text, done }, index) => {
         const [row, column] = [Math.floor(index / columns), index % columns]

@@ -10,7 +10,8 @@ export interface CardBlock {
 }
 
 /** Data for creating blocks. The canvas is scaled to design units, so that all images are 360 wide. */
-export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'keepFree'> {
+export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette'> {
+  keepFreeOfStars: CardDrawContext['keepFree']
   /** Scale of texts and tiles, which is 1 in the tallest format. */
   scale: number
 }

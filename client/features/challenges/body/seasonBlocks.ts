@@ -12,13 +12,13 @@ import type { SeasonBody } from './cardBody'
 export function seasonHeader(
   { count: countText, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, scale }: BlockContext,
 ): CardBlock {
-  const radius = 48 * scale
+  const outerRadius = 48 * scale
   return {
-    height: 2 * radius,
+    height: 2 * outerRadius,
     async paint(top) {
       const stampImage = await svgToImage(stampSvg(stamp, { size: 200 }))
-      const [stampX, stampY] = [contentLeft + radius, top + radius]
-      strokeRing(ctx, stampX, stampY, radius - 0.75, { colour: hexToRgba(accent, 0.4), lineWidth: ruleWidth(ctx) })
+      const [stampX, stampY] = [contentLeft + outerRadius, top + outerRadius]
+      strokeRing(ctx, stampX, stampY, outerRadius - 0.75, { colour: hexToRgba(accent, 0.4), lineWidth: ruleWidth(ctx) })
 
       ctx.save()
       ctx.globalAlpha = earned ? 1 : 0.35
@@ -28,7 +28,7 @@ export function seasonHeader(
       ctx.drawImage(stampImage, stampX - stampSize / 2, stampY - stampSize / 2, stampSize, stampSize)
       ctx.restore()
 
-      const textLeft = contentLeft + 2 * radius + 18 * scale
+      const textLeft = contentLeft + 2 * outerRadius + 18 * scale
       drawText(ctx, countText, textLeft, stampY + 6 * scale, { font: displayFont(51 * scale), colour: light })
       drawText(ctx, note, textLeft, stampY + 30 * scale, { font: textFont(16.5 * scale), colour: accent })
     },
@@ -36,7 +36,7 @@ export function seasonHeader(
 }
 
 export function taskList(
-  tasks: SeasonBody['tasks'], { ctx, palette: { from: darkColour, accent, light }, scale, keepFree }: BlockContext,
+  tasks: SeasonBody['tasks'], { ctx, palette: { from: darkColour, accent, light }, scale, keepFreeOfStars }: BlockContext,
 ): CardBlock {
   const [rowHeight, rowGap] = [30 * scale, 12 * scale]
 
@@ -67,7 +67,7 @@ export function taskList(
       tasks.forEach(({ text, fraction, done }, row) => {
         const rowTop = top + row * (rowHeight + rowGap)
         const [iconX, centreY] = [contentLeft + rowHeight / 2, rowTop + rowHeight / 2]
-        keepFree(contentLeft, rowTop, rowHeight, rowHeight)
+        keepFreeOfStars(contentLeft, rowTop, rowHeight, rowHeight)
         if (done) drawCheckedDisc(checkImage, iconX, centreY)
         else drawProgressRing(fraction, iconX, centreY)
         drawTaskText(text, centreY, done ? 1 : 0.8)

@@ -8,13 +8,13 @@ import type { LettersBody, SwatchesBody } from './cardBody'
 const gap = 6
 const columnWidth = (columns: number) => (contentWidth - gap * (columns - 1)) / columns
 
-export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, keepFree }: BlockContext): CardBlock {
+export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, scale, keepFreeOfStars }: BlockContext): CardBlock {
   const columns = 6
   const rows = Math.ceil(tiles.length / columns)
   const [tileWidth, tileHeight] = [columnWidth(columns), 45 * scale]
 
   function drawTile({ text: letter, done }: LettersBody['tiles'][number], left: number, top: number) {
-    keepFree(left, top, tileWidth, tileHeight)
+    keepFreeOfStars(left, top, tileWidth, tileHeight)
     roundedRectPath(ctx, left, top, tileWidth, tileHeight, 9)
     if (done) {
       ctx.fillStyle = palette.accent
@@ -46,24 +46,24 @@ type Swatch = SwatchesBody['tiles'][number]
 
 /** Draws tiles of colours, with their names below, or of genres, with their names inside. */
 export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext): CardBlock {
-  const { ctx, scale, keepFree } = context
+  const { ctx, scale, keepFreeOfStars } = context
   const columns = tiles.length <= 10 ? 5 : 4
   const rows = Math.ceil(tiles.length / columns)
   const tileWidth = columnWidth(columns)
-  const areGenres = tiles.some(({ hex }) => !hex)
-  const [tileHeight, captionHeight] = areGenres ? [54 * scale, 0] : [90 * scale, 19.5 * scale]
+  const haveColours = tiles.every(({ hex }) => hex)
+  const [tileHeight, captionHeight] = haveColours ? [90 * scale, 19.5 * scale] : [54 * scale, 0]
   const rowGap = 12 * scale
   const captionFontSize = fittingSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
 
   function drawTile(tile: Swatch, left: number, top: number) {
-    keepFree(left, top, tileWidth, tileHeight)
+    keepFreeOfStars(left, top, tileWidth, tileHeight)
     drawSwatch(context, tile, left, top, tileWidth, tileHeight)
     const centreX = left + tileWidth / 2
-    if (areGenres) {
-      drawNameInside(context, tile, centreX, top + tileHeight / 2, tileWidth - 8)
+    if (haveColours) {
+      const captionStyle = { font: textFont(captionFontSize), colour: context.palette.light, align: 'center' } as const
+      drawText(ctx, tile.name, centreX, top + tileHeight + 16 * scale, captionStyle)
     } else {
-      const style = { font: textFont(captionFontSize), colour: context.palette.light, align: 'center' } as const
-      drawText(ctx, tile.name, centreX, top + tileHeight + 16 * scale, style)
+      drawNameInside(context, tile, centreX, top + tileHeight / 2, tileWidth - 8)
     }
   }
 
@@ -83,19 +83,19 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
 
 /** Draws a tile: filled if there is a book for it, otherwise an outline, with a dot in its colour if it has one. */
 function drawSwatch(
-  { ctx, palette, scale }: BlockContext, { hex, done }: Swatch,
+  { ctx, palette, scale }: BlockContext, { hex: colour, done }: Swatch,
   left: number, top: number, width: number, height: number,
 ) {
   roundedRectPath(ctx, left, top, width, height, 6)
   if (done) {
-    ctx.fillStyle = hex ?? palette.accent
+    ctx.fillStyle = colour ?? palette.accent
     ctx.fill()
   }
   ctx.strokeStyle = done ? hexToRgba(palette.light, 0.25) : hexToRgba(palette.accent, 0.35)
   ctx.lineWidth = ruleWidth(ctx)
   ctx.stroke()
-  if (!done && hex) {
-    fillDisc(ctx, left + width / 2, top + height / 2, 9 * scale, hex)
+  if (!done && colour) {
+    fillDisc(ctx, left + width / 2, top + height / 2, 9 * scale, colour)
     ctx.strokeStyle = hexToRgba(palette.light, 0.4)
     ctx.stroke()
   }

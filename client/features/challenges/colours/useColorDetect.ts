@@ -6,11 +6,12 @@ let sharedSetting: Ref<boolean> | undefined
 
 /** Whether Ruvo suggests the colours of covers, stored on the device. */
 export function useColorDetect() {
-  const setting = sharedSetting ??= ref(readStoredText(storageKey) !== '0')
+  sharedSetting ??= ref(readStoredText(storageKey) !== '0')
+  const isDetecting = sharedSetting
   return computed({
-    get: () => setting.value,
+    get: () => isDetecting.value,
     set(isOn) {
-      setting.value = isOn
+      isDetecting.value = isOn
       writeStoredText(storageKey, isOn ? '1' : '0')
     },
   })

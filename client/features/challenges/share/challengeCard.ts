@@ -27,12 +27,13 @@ export const drawChallengeCard = (
 const contentScales = { tall: 1, middle: 0.8, short: 0.66 }
 const smallestGap = 6
 
-async function drawBlocks({ ctx, u: toPixels, height, palette, keepFree }: CardDrawContext, data: ChallengeCardData) {
+async function drawBlocks(card: CardDrawContext, data: ChallengeCardData) {
+  const { ctx, u: toPixels, height, palette, keepFree: keepFreeOfStars } = card
   const pixelsPerUnit = toPixels(1)
   ctx.scale(pixelsPerUnit, pixelsPerUnit)
   const availableHeight = contentBottom(height) - contentTop
   const scale = contentScales[cardShape(height)]
-  const blocks = createFittingBlocks(data, { ctx, palette, keepFree, scale }, availableHeight)
+  const blocks = createFittingBlocks(data, { ctx, palette, keepFreeOfStars, scale }, availableHeight)
 
   const freeHeight = availableHeight - heightOf(blocks)
   const gap = Math.max(smallestGap, freeHeight / Math.max(1, blocks.length - 1))

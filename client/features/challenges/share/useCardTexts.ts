@@ -18,11 +18,43 @@ const awardWidthPx = 288
 
 /** Creates the content of a challenge's share image with translated texts. */
 export function useCardTexts() {
-  const { t, locale } = useTranslate()
+  const { t } = useTranslate()
   const { challengeBody, seasonBody } = useCardBody()
+  const { buildCardFinish } = useCardFinish()
 
-  const formatNumber = (count: number) => formatCount(count, locale.value)
   const seasonAndYear = (season: Season, year: number) => `${t(`stamps.kind.${season}`)} ${year}`
+
+  function challengeTexts(progress: ChallengeShare, challenge: Challenge) {
+    const { kind, endsOn, year } = challenge
+    // A season card keeps its season, even if it is shared in another season.
+    const season = challenge.season ?? seasonOfMonth(new Date())
+    const highestLevel = kind === 'bingo' ? 2 : 1
+    const badge = { icon: badgeIcons[kind], levels: highestLevel, level: highestLevel }
+    return {
+      label: challenge.season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year),
+      title: translateLabel(t, challengeTitle(challenge, season)),
+      finished: buildCardFinish(progress, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
+      body: challengeBody(progress, challenge, season),
+    }
+  }
+
+  function seasonTexts(progress: ChallengeShare, challenge: SeasonChallenge) {
+    const { season, year } = challenge
+    return {
+      label: seasonAndYear(season, year),
+      title: t(`challenges.seasonName.${season}`),
+      finished: buildCardFinish(progress, { svg: stampSvg(season, { size: awardWidthPx }), stamp: true }),
+      body: seasonBody(progress, challenge),
+    }
+  }
+
+  return { t, challengeTexts, seasonTexts }
+}
+
+/** Creates the content that replaces the progress if the challenge is finished. */
+function useCardFinish() {
+  const { t, locale } = useTranslate()
+  const formatNumber = (count: number) => formatCount(count, locale.value)
 
   function buildCardFinish(
     progress: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>,
@@ -54,29 +86,5 @@ export function useCardTexts() {
     return figures
   }
 
-  function challengeTexts(progress: ChallengeShare, challenge: Challenge) {
-    const { kind, endsOn, year } = challenge
-    // A season card keeps its season, even if it is shared in another season.
-    const season = challenge.season ?? seasonOfMonth(new Date())
-    const highestLevel = kind === 'bingo' ? 2 : 1
-    const badge = { icon: badgeIcons[kind], levels: highestLevel, level: highestLevel }
-    return {
-      label: challenge.season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year),
-      title: translateLabel(t, challengeTitle(challenge, season)),
-      finished: buildCardFinish(progress, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
-      body: challengeBody(progress, challenge, season),
-    }
-  }
-
-  function seasonTexts(progress: ChallengeShare, challenge: SeasonChallenge) {
-    const { season, year } = challenge
-    return {
-      label: seasonAndYear(season, year),
-      title: t(`challenges.seasonName.${season}`),
-      finished: buildCardFinish(progress, { svg: stampSvg(season, { size: awardWidthPx }), stamp: true }),
-      body: seasonBody(progress, challenge),
-    }
-  }
-
-  return { t, challengeTexts, seasonTexts }
+  return { buildCardFinish }
 }
