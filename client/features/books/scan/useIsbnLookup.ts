@@ -13,8 +13,8 @@ export function useIsbnLookup() {
   const book = ref<Book | null>(null)
   const errorCode = ref('unknown')
 
-  async function lookUp(text = isbn.value) {
-    isbn.value = normalizeIsbn(text)
+  async function lookUp(enteredIsbn = isbn.value) {
+    isbn.value = normalizeIsbn(enteredIsbn)
     phase.value = 'looking'
     try {
       const { results } = await call('GET /books/search', { query: { q: isbn.value, limit: 1 } })

@@ -70,7 +70,8 @@ export function taskList(
         keepFreeOfStars(contentLeft, rowTop, rowHeight, rowHeight)
         if (done) drawCheckedDisc(checkImage, iconX, centreY)
         else drawProgressRing(fraction, iconX, centreY)
-        drawTaskText(text, centreY, done ? 1 : 0.8)
+        const textAlpha = done ? 1 : 0.8
+        drawTaskText(text, centreY, textAlpha)
       })
     },
   }

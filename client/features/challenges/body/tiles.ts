@@ -95,7 +95,8 @@ function drawSwatch(
   ctx.lineWidth = ruleWidth(ctx)
   ctx.stroke()
   if (!done && colour) {
-    fillDisc(ctx, left + width / 2, top + height / 2, 9 * scale, colour)
+    const dotRadius = 9 * scale
+    fillDisc(ctx, left + width / 2, top + height / 2, dotRadius, colour)
     ctx.strokeStyle = hexToRgba(palette.light, 0.4)
     ctx.stroke()
   }

@@ -57,7 +57,7 @@ function useExpandableList(active: Challenges, completedOrExpired: Challenges) {
 
 /** Loads the selected challenge, by default the first one, if there is room for it beside the list. */
 function useSelectedChallenge(active: Challenges, completedOrExpired: Challenges) {
-  const store = useChallengesStore()
+  const { load: reloadList } = useChallengesStore()
   const { wide } = useScreenFlags()
 
   const lastSelectedId = ref<Id | null>(null)
@@ -80,7 +80,7 @@ function useSelectedChallenge(active: Challenges, completedOrExpired: Challenges
   watch(openChallenge.detail, (current, previous) => {
     if (!current || current.id !== previous?.id) return
     const hasProgressChanged = current.percent !== previous.percent || current.lines !== previous.lines
-    if (hasProgressChanged) void store.load()
+    if (hasProgressChanged) void reloadList()
   })
   return { select, selectedId, isSplit, ch: openChallenge }
 }

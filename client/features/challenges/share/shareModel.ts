@@ -53,13 +53,13 @@ export function buildChallengeShare(challenge: Challenge): ChallengeShare {
 
 type PublicProgress = Omit<ChallengeShare, 'kind' | 'days'>
 
-function publicGoalProgress({ books, count }: Challenge): PublicProgress {
+function publicGoalProgress({ books, count: goal }: Challenge): PublicProgress {
   const shareBooks = books.map(shareBook)
   const publicFinishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
   const done = publicFinishDays.length
-  const target = count?.target ?? 0
+  const target = goal?.target ?? 0
   const targetReachedOn = publicFinishDays[target - 1] || null
-  const booksExpectedByToday = count ? count.read - count.ahead : 0
+  const booksExpectedByToday = goal ? goal.read - goal.ahead : 0
   const toleranceInBooks = 0.5
   return {
     done, total: target, finished: !!targetReachedOn, finishedOn: targetReachedOn,
@@ -92,8 +92,8 @@ function booksInSlots(books: Challenge['books'], slots: Challenge['slots']): Sha
     .sort((a, b) => (b.finishedOn ?? '').localeCompare(a.finishedOn ?? ''))
 }
 
-export function buildSeasonShare(season: SeasonChallenge): ChallengeShare {
-  const { done, total, needed, badgeEarned, tasks, start, books } = season
+export function buildSeasonShare(challenge: SeasonChallenge): ChallengeShare {
+  const { done, total, needed, badgeEarned, tasks, start, books } = challenge
   const completionDays = tasks.flatMap(({ doneOn }) => doneOn ?? []).sort()
   const dayOfLastNeededTask = completionDays[Math.min(needed, completionDays.length) - 1] ?? null
   const finishedOn = badgeEarned ? dayOfLastNeededTask : null

@@ -48,7 +48,7 @@ export function useCardTexts() {
     }
   }
 
-  return { t, challengeTexts, seasonTexts }
+  return { challengeTexts, seasonTexts }
 }
 
 /** Creates the content that replaces the progress if the challenge is finished. */

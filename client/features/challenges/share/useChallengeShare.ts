@@ -16,13 +16,13 @@ import { useCardTexts } from './useCardTexts'
 /** Share image of the challenge in the page's URL, or of the season challenge. */
 export function useChallengeShare() {
   const id = String(useRoute().params.id)
-  const { t, failed, progress, cardTexts } = usePublicProgress(id)
+  const { failed, progress, cardTexts } = usePublicProgress(id)
   const { hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers } = useCoverChoice(progress)
   const willProbablyHaveCovers = guessHasCovers(id)
   const card = computed(() => cardTexts.value && { ...cardTexts.value, covers: covers.value })
 
   return {
-    t, failed, progress, hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks,
+    failed, progress, hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks,
     isLoadingBooks: computed(() => !progress.value && willProbablyHaveCovers),
     cardProps: computed(() => composerProps(card.value, drawChallengeCard)),
     back: id === 'season' ? '/challenges/season' : challengePath(id),
@@ -33,7 +33,7 @@ export function useChallengeShare() {
 
 /** Loads a challenge, and returns the progress that others may see, with the texts of the image. */
 function usePublicProgress(id: Id) {
-  const { t, challengeTexts, seasonTexts } = useCardTexts()
+  const { challengeTexts, seasonTexts } = useCardTexts()
   const query = () => ({ today: dayKey() })
   const seasonRecord = serverRecord(() => call('GET /challenges/season', { query: query() }))
   const challengeRecord = serverRecord(() => call('GET /challenges/:id', { params: { id }, query: query() }))
@@ -52,7 +52,7 @@ function usePublicProgress(id: Id) {
     if (season.value) return seasonTexts(progress.value, season.value)
     return challenge.value && challengeTexts(progress.value, challenge.value)
   })
-  return { t, failed, progress, cardTexts }
+  return { failed, progress, cardTexts }
 }
 
 /** Lets the reader choose the covers in the image. Only reading goals and finished challenges have covers. */
