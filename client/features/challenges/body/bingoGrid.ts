@@ -22,8 +22,7 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFreeOfS
   const squareHeight = squareHeightAt(scale)
   const height = columns * squareHeight + (columns - 1) * gap
 
-  /** Draws a square, and makes its area the clipping region for the stamp. */
-  function drawClippedSquare(text: string, left: number, top: number) {
+  function drawSquareAndClipToIt(text: string, left: number, top: number) {
     roundedRectPath(ctx, left, top, squareWidth, squareHeight, 9)
     ctx.fillStyle = badgeDiscColor
     ctx.fill()
@@ -51,7 +50,7 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFreeOfS
         const squareTop = top + row * (squareHeight + gap)
         const stampImage = stampImages[index % stampImages.length]
         ctx.save()
-        drawClippedSquare(text, squareLeft, squareTop)
+        drawSquareAndClipToIt(text, squareLeft, squareTop)
         if (done && stampImage) drawStamp(stampImage, squareLeft, squareTop, stampRotation(index))
         ctx.restore()
       })

@@ -14,7 +14,6 @@ export interface CardFinish {
   stamp: boolean
   /** Date on which the challenge was finished, or an empty text. */
   date: string
-  /** One to three figures. */
   figures: { value: string, label: string }[]
 }
 
