@@ -33,7 +33,7 @@ test.for([
   expect(cleanDescription(raw ?? null)).toBe(clean)
 })
 
-test('the line below a title contains only known details', () => {
+test('the line below a book\'s title leaves out unknown details', () => {
   const line = (averageRating: number | null, pages: number | null, firstPublished: number | null, locale: Locale = 'en') =>
     bookMetaLine({ averageRating, pages, firstPublished }, translator.t, locale)
   expect(line(4, 342, 1847)).toBe('★ 4.0 · 342 pp. · 1847')
@@ -80,7 +80,7 @@ test('a review without text shows only its stars', () => {
   expect(body.findAll('article').map(card => card.text())).toEqual(['IInes', 'IInes'])
 })
 
-test('without a share sheet, the link to a book is copied, and a failure is reported', async () => {
+test('if there is no share sheet, the link to a book is copied, or a failure is reported', async () => {
   const writeText = vi.fn(() => Promise.resolve())
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   await shareBookLink('Emma', 'w1')
@@ -92,7 +92,7 @@ test('without a share sheet, the link to a book is copied, and a failure is repo
     .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
 })
 
-test('removing the latest reading restores the previous one, and removing the only one left deletes the review', async () => {
+test('removing a reread shows the first reading again, and removing the first reading also removes the review', async () => {
   const emma = { id: 'w1', title: 'Emma' }
   const reading = (id: string, rereadIndex: number) => ({ id, status: 'reading', rereadIndex, coverColor: null, book: emma })
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook, latestReviews: myBook ? [review] : [] })
@@ -115,7 +115,7 @@ test('removing the latest reading restores the previous one, and removing the on
   expect(userBook.value).toBeNull()
 })
 
-test('a book that fails to load is reported once, not after each automatic retry', async () => {
+test('a failure to load a book is reported once, not again after automatic retries', async () => {
   const server = fakeServer()
   const { load, failed } = useBook('w1')
   const ui = useUiStore()

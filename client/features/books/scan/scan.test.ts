@@ -54,7 +54,7 @@ test('a failed ISBN lookup is reported and can be retried', async () => {
   expect(phase.value).toBe('found')
 })
 
-test('the camera stops at once if the reader allows it only after leaving the page', async () => {
+test('the camera is released if the reader allows it only after leaving the page', async () => {
   const track = { stop: vi.fn(), addEventListener: vi.fn() }
   let allow: (stream: unknown) => void = () => {}
   const getUserMedia = () => new Promise(resolve => { allow = resolve })

@@ -56,7 +56,7 @@ test.each([
   expect(lead.mock.calls).toEqual(ways)
 })
 
-test('if the server refuses a custom bingo card, the old card and the typed texts stay', async () => {
+test('if the server refuses a custom bingo card, the old card and the typed texts are kept', async () => {
   const { server, patch, cards } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
   const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
   expect(field.element.value, 'an emoji is removed as a whole').toBe('x'.repeat(38))

@@ -19,7 +19,7 @@ function look(challenge: Challenge) {
   return { shown, arrivals: () => [...arrivals.value], leave: () => scope.stop() }
 }
 
-test('the animation of a new book plays once, when the board is next opened', async () => {
+test('a new book on a board is animated only the first time that the reader sees it there', async () => {
   const old = addDays(today, -3)
   const first = look(board({ A: ['alice', old], B: ['beloved', today], C: null }))
   expect(first.arrivals()).toEqual(['B'])

@@ -40,7 +40,7 @@ const board = (books: ReturnType<typeof book>[], fields: Partial<Challenge> = {}
   ...fields,
 })
 
-test('a square with a private book is empty in the share image', () => {
+test('a square with a private book is shown as empty in the share image', () => {
   const books = Array.from({ length: 25 }, (_, i) => book(`b${i}`, `2025-10-${String(i + 1).padStart(2, '0')}`))
   const full = buildChallengeShare(board(books))
   expect(full).toMatchObject({ done: 25, finished: true, finishedOn: '2025-10-25', days: 298, lines: 12 })
