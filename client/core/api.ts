@@ -84,6 +84,9 @@ const defaultTimeoutMs = 30_000
 /** Timeout for requests that keep the server busy, such as exports of thousands of books. */
 export const longTimeoutMs = 600_000
 
+/** Lowest upload speed that is waited for, so that large bodies such as photos don't time out. */
+const minUploadBytesPerMs = 1
+
 /** Large responses may take long on a slow connection, but a pause of this length means that it has died. */
 const maxSilenceMs = 10_000
 
@@ -151,15 +154,14 @@ async function send<Result>(
   { headers, timeoutMs = defaultTimeoutMs, ...init }: RequestOptions,
   read: (response: CompleteResponse) => Result,
 ): Promise<Result> {
-  // Allow for the upload of large bodies, such as photos, at a kilobyte per second.
-  const uploadTimeoutMs = timeoutMs + (init.body?.length ?? 0)
+  const maxUploadMs = (init.body?.length ?? 0) / minUploadBytesPerMs
   const response = await fetchWithRetry(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
     // With caching, browsers make a request wait for an identical pending one, even if that one's connection is dead.
     cache: 'no-store',
-  }, uploadTimeoutMs)
+  }, timeoutMs + maxUploadMs)
 
   if (!response.ok) {
     const isServerFault = response.status === 429 || response.status >= 500
@@ -173,7 +175,7 @@ async function send<Result>(
 }
 
 /** Start time of the latest request that has got a response. */
-let lastAnsweredStart = -Infinity
+let latestAnsweredRequestAt = -Infinity
 
 /** Retries GET requests whose connection has died. Retrying other requests might apply a change twice. */
 async function fetchWithRetry(
@@ -195,14 +197,15 @@ async function fetchWithRetry(
   })
   try {
     const response = await fetch(url, { ...init, signal: abortController.signal })
-    lastAnsweredStart = Math.max(lastAnsweredStart, startedAt)
+    latestAnsweredRequestAt = Math.max(latestAnsweredRequestAt, startedAt)
     const { status, ok, headers } = response
     return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readBody(response, restartTimeout) }
   } catch {
     if (isOnlineAgain) return fetchWithRetry(url, init, timeoutMs)
     // A response to a later request shows that the device is online, and only this connection has died.
-    const hasLaterAnswer = abortController.signal.aborted && startedAt < lastAnsweredStart
-    if (hasLaterAnswer && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
+    const hasTimedOut = abortController.signal.aborted
+    const hasOnlyThisConnectionDied = hasTimedOut && startedAt < latestAnsweredRequestAt
+    if (hasOnlyThisConnectionDied && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
     return throwNetworkError()
   } finally {
     clearTimeout(timeout)

@@ -27,15 +27,17 @@ export function serverRecord<Data extends object>(
   const loading = computed(() => pendingLoads.value > 0)
   const initialDefaults = defaults.value
   let wasRequested = false
-  let current = createRecord()
+  let currentRecord = createRecord()
 
   /** Creates a record that can write only while it is current. So pending loads of a cleared record are ignored. */
   function createRecord() {
-    const whileCurrent = <Value>(target: Ref<Value>) => ({
+    const writableWhileCurrent = <Value>(target: Ref<Value>) => ({
       get value() { return target.value },
-      set value(next) { if (current === record) target.value = next },
+      set value(newValue) { if (record === currentRecord) target.value = newValue },
     })
-    const record: OptimisticRecord<Data> = optimisticRecord<Data>(whileCurrent(value), whileCurrent(defaults))
+    const record: OptimisticRecord<Data> = optimisticRecord<Data>(
+      writableWhileCurrent(value), writableWhileCurrent(defaults),
+    )
     return record
   }
 
@@ -45,31 +47,32 @@ export function serverRecord<Data extends object>(
     defaults.value = initialDefaults
     failed.value = false
     pendingLoads.value = 0
-    current = createRecord()
+    currentRecord = createRecord()
   }
   readerChanged.on(clear)
   autoRefetchOnPage(() => wasRequested && (refresh ?? load)())
 
   async function load(): Promise<Data> {
-    const record = current
+    const record = currentRecord
     wasRequested = true
     failed.value = false
     pendingLoads.value++
     try {
       const loaded = await record.load(request)
-      if (record === current) failed.value = false
+      if (record === currentRecord) failed.value = false
       return loaded
     } catch (error) {
-      if (record === current) failed.value = true
+      if (record === currentRecord) failed.value = true
       return await rejectWhileOnPage(page, error)
     } finally {
-      if (record === current) pendingLoads.value--
+      if (record === currentRecord) pendingLoads.value--
     }
   }
 
-  const change: OptimisticRecord<Data>['change'] = (fields, send) => reloadIfResponseLost(current.change(fields, send), load)
+  const change: OptimisticRecord<Data>['change'] = (fields, send) =>
+    reloadIfResponseLost(currentRecord.change(fields, send), load)
   /** Marks pending loads as stale after another kind of change, so that they are repeated. */
-  const invalidate = () => current.invalidate()
+  const invalidate = () => currentRecord.invalidate()
 
   return { value, failed, loading, load, change, invalidate, clear }
 }

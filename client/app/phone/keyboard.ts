@@ -12,16 +12,19 @@ export async function manageKeyboard() {
     if (field?.matches(fieldSelector)) field.scrollIntoView({ block: 'nearest' })
   })
 
-  function hideKeyboard({ type, target }: Event) {
+  function hideKeyboard(pressedElement: Element) {
     const field = document.activeElement
-    if (!(field instanceof HTMLElement && field.matches(editableSelector))) return
-    if (!(target instanceof Element) || target.closest(keepsKeyboardSelector)) return
-    // The page moves when the keyboard hides. If a button was pressed, wait for its click.
-    const isButton = target.closest(buttonSelector) !== null
-    if (isButton !== (type === 'click')) return
+    const isTyping = field instanceof HTMLElement && field.matches(editableSelector)
+    if (!isTyping || pressedElement.closest(keepsKeyboardSelector)) return
     field.blur()
     Keyboard.hide().catch(() => {})
   }
-  window.addEventListener('pointerdown', hideKeyboard, { capture: true })
-  window.addEventListener('click', hideKeyboard, { capture: true })
+  // The page moves when the keyboard hides. So if a button is pressed, wait for its click.
+  const isOnButton = (element: Element) => element.closest(buttonSelector) !== null
+  window.addEventListener('pointerdown', ({ target }) => {
+    if (target instanceof Element && !isOnButton(target)) hideKeyboard(target)
+  }, { capture: true })
+  window.addEventListener('click', ({ target }) => {
+    if (target instanceof Element && isOnButton(target)) hideKeyboard(target)
+  }, { capture: true })
 }

@@ -63,12 +63,7 @@ export function guardRoutes() {
     return redirect ? redirectFrom(to, redirect) : true
   })
 
-  router.afterEach((to, from, failure) => {
-    if (failure) return
-    if (to.matched.length === 0) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
-    // The next navigation clears the error, unless the launch itself failed.
-    else if (from !== START_LOCATION) appError.value = null
-  })
+  router.afterEach((to, from, failure) => { if (!failure) updateAppError(to, from) })
 
   // When the reader changes, leave pages that the new reader or guest may not see.
   function leaveForbiddenPage() {
@@ -81,14 +76,26 @@ export function guardRoutes() {
   // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
   serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
 
-  // All tabs of a browser share one sign-in session. If the reader changes in another tab, this one would show and
-  // change the wrong data, or still ask for a sign-in.
-  window.addEventListener('storage', ({ key }) => {
-    if (key !== readerKey) return
-    const readerId = lastReaderId()
-    // After a sign-out, don't reload, because the device may be offline.
-    if (auth.me && !readerId) return void auth.forgetSession()
-    const isOutdated = auth.me ? auth.me.id !== readerId : readerId && router.currentRoute.value.meta.guestOnly
-    if (isOutdated) window.location.reload()
-  })
+  window.addEventListener('storage', ({ key }) => { if (key === readerKey) followReaderOfOtherTabs() })
+}
+
+function updateAppError(to: RouteLocationNormalized, from: RouteLocationNormalized) {
+  const isUnknownPage = to.matched.length === 0
+  if (isUnknownPage) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
+  // The next navigation clears the error, unless the launch itself failed.
+  else if (from !== START_LOCATION) appError.value = null
+}
+
+/**
+ * All tabs of a browser share one sign-in session. If the reader changes in another tab, this one would show and change
+ * the wrong data, or still ask for a sign-in.
+ */
+function followReaderOfOtherTabs() {
+  const auth = useAuthStore()
+  const readerId = lastReaderId()
+  const hasSignedOut = auth.me && !readerId
+  // After a sign-out, don't reload, because the device may be offline.
+  if (hasSignedOut) return void auth.forgetSession()
+  const isOutdated = auth.me ? auth.me.id !== readerId : readerId && router.currentRoute.value.meta.guestOnly
+  if (isOutdated) window.location.reload()
 }

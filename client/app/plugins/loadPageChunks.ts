@@ -48,7 +48,8 @@ async function restartApp(path: string): Promise<boolean> {
     // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
     if (hasRestarted || router.currentRoute.value.path !== currentPath) return true
-    const nextDelayMs = elapsedMs < 3 * delayMs ? 2 * delayMs : firstDelayMs
+    const hasLastRestartFailed = elapsedMs < 3 * delayMs
+    const nextDelayMs = hasLastRestartFailed ? 2 * delayMs : firstDelayMs
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), nextDelayMs]))
   } catch {
     return false

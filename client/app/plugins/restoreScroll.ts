@@ -78,15 +78,20 @@ function restorePositions(positions: ScrollPosition[], signal: AbortSignal) {
     window.addEventListener(type, () => { hasInteracted = true }, { once: true, capture: true, passive: true, signal })
   }
 
-  function scroll() {
+  function scrollOnEachFrame() {
     if (hasInteracted || signal.aborted) return
-    const missing = positions.filter(({ className, index, list, top, left }) => {
-      const element = elementsOnPage(className)[index]
-      if (element && listKeyOf(element) !== list) return false
-      element?.scrollTo({ top, left: left || undefined, behavior: 'instant' })
-      return Math.max(top - (element?.scrollTop ?? 0), left - (element?.scrollLeft ?? 0)) > 1
-    })
-    if (missing.length && performance.now() < deadline) requestAnimationFrame(scroll)
+    const unreachedPositions = positions.filter(position => !scrollToPosition(position))
+    if (unreachedPositions.length && performance.now() < deadline) requestAnimationFrame(scrollOnEachFrame)
   }
-  scroll()
+  scrollOnEachFrame()
+}
+
+/** Returns true if the element is at its position, or if its content has changed. */
+function scrollToPosition({ className, index, list, top, left }: ScrollPosition): boolean {
+  const element = elementsOnPage(className)[index]
+  const hasOtherContent = element && listKeyOf(element) !== list
+  if (hasOtherContent) return true
+  element?.scrollTo({ top, left: left || undefined, behavior: 'instant' })
+  const remainingDistance = Math.max(top - (element?.scrollTop ?? 0), left - (element?.scrollLeft ?? 0))
+  return remainingDistance <= 1
 }

@@ -17,9 +17,13 @@ export function setUpApi() {
   setApiBase(apiBase)
   setNativeClient(isNative())
   void useBuildStore().load(build)
+  trackOnlineState()
+  pollServerWhileOffline()
+}
 
+/** Browsers fire no `online` event if only a request failed, so responses must show that the app is online again. */
+function trackOnlineState() {
   const ui = useUiStore()
-  // Browsers fire no `online` event if only a request failed, so responses must show that the app is online again.
   let onlineSince = -Infinity
   const remainingDelayMs = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
   function setOnline() {
@@ -43,7 +47,11 @@ export function setUpApi() {
     void onlineAgain.trigger()
   })
   window.addEventListener('offline', () => { ui.online = false })
-  // Poll the server while offline, since a waiting reader causes no other requests.
+}
+
+/** Without this, a reader who waits would cause no requests, and the app would stay offline. */
+function pollServerWhileOffline() {
+  const ui = useUiStore()
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
       call('GET /version', { survivesSignOut: true, timeoutMs: 2 * pollIntervalMs }).catch(ignoreApiError)

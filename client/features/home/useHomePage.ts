@@ -1,4 +1,4 @@
-import { computed, inject, ref, shallowRef } from 'vue'
+import { computed, inject, ref, shallowRef, type Ref } from 'vue'
 import type { HomeData } from '@contract/records'
 import { useLiveStream } from '@/core/liveStream'
 import { ignoreApiError } from '@/core/logErrors'
@@ -17,9 +17,7 @@ import { shownBlocks, type ShownBlock } from './shownBlocks'
 export function useHomePage() {
   const library = useLibraryStore()
   const social = useSocialStore()
-  const auth = useAuthStore()
   const ui = useUiStore()
-  const screenClass = useScreenClass()
 
   const now = useCurrentTime()
   const home = computed(() => library.home && rollOverHome(library.home, dayKey(now.value)))
@@ -54,11 +52,9 @@ export function useHomePage() {
   }
 
   const isComplete = computed(() => home.value !== null && sharedReadsLoaded.value)
-  /** Whether the launch screen disappeared before everything was loaded. */
-  const wasIncompleteAtLaunch = ref(false)
-  void inject<Promise<unknown>>('launch')?.then(() => { wasIncompleteAtLaunch.value = !isComplete.value })
+  const mayStillGrow = useMayStillGrow(isComplete)
   /** Whether the panel has a fixed height, so that it doesn't jump when more content loads. */
-  const hasFixedHeight = computed(() => !failed.value && (wasIncompleteAtLaunch.value || !isComplete.value))
+  const hasFixedHeight = computed(() => !failed.value && mayStillGrow.value)
 
   useLiveStream({ update: loadSharedReads })
 
@@ -66,6 +62,23 @@ export function useHomePage() {
     void loadHome(ui.refreshError)
     void loadSharedReads()
   })
+
+  const retry = () => loadHome()
+  return { home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, ...useVisibleBlocks(), loadPage, retry }
+}
+
+/** Whether content is still loading, or was when the launch screen disappeared. */
+function useMayStillGrow(isComplete: Readonly<Ref<boolean>>) {
+  const wasIncompleteAtLaunch = ref(false)
+  void inject<Promise<unknown>>('launch')?.then(() => { wasIncompleteAtLaunch.value = !isComplete.value })
+  return computed(() => wasIncompleteAtLaunch.value || !isComplete.value)
+}
+
+/** The blocks that the reader has chosen to see, and those of them that have content. */
+function useVisibleBlocks() {
+  const social = useSocialStore()
+  const auth = useAuthStore()
+  const screenClass = useScreenClass()
 
   const visible = computed(() => normalizeHomeBlocks(auth.settings?.homeBlocks)
     .flatMap(({ key, visible }) => visible ? key : []))
@@ -77,7 +90,5 @@ export function useHomePage() {
     return shownBlocks(visible.value, { hasRoomForGoals: screenClass.value !== 'phone', emptyBlocks })
   })
 
-  return {
-    home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, visible, blocks, loadPage, retry: () => loadHome(),
-  }
+  return { visible, blocks }
 }

@@ -50,13 +50,15 @@ function uncountedDays(loadedHome: HomeData, unsent: readonly ReadingEntry[]) {
 }
 
 function addSecondsRead(home: HomeData, date: Day, seconds: number): HomeData {
-  const status = statusOn(home, date)
+  const oldStatus = statusOn(home, date)
   // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
-  const minutes = status.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
-  const newStatus = addMinutesRead(status, minutes)
+  const roundMinutes = oldStatus.minutes > 0 ? Math.floor : Math.round
+  const newStatus = addMinutesRead(oldStatus, roundMinutes(seconds / 60))
   const newHome = withToday(home, newStatus)
   // A late stamp for yesterday continues the streak.
-  const savesStreak = newStatus.stamped && !status.stamped && addDays(date, 1) === home.today.date
+  const getsStamp = newStatus.stamped && !oldStatus.stamped
+  const isYesterday = addDays(date, 1) === home.today.date
+  const savesStreak = getsStamp && isYesterday
   if (!savesStreak) return newHome
   return { ...newHome, today: { ...newHome.today, currentStreak: newHome.today.currentStreak + 1 } }
 }

@@ -56,7 +56,7 @@ export function useBookStatus(userBookId: Id) {
     else await router.replace(progressPath(startedReread?.id ?? userBookId))
   }
 
-  onScopeDispose(router.beforeEach(to => {
+  const removeGuard = router.beforeEach(to => {
     const leadsToEarlierReading = to.path === progressPath(userBookId)
     if (startedReread && startedReread.id !== userBookId && leadsToEarlierReading) {
       // The position typed for the earlier reading doesn't apply to the reread.
@@ -69,7 +69,8 @@ export function useBookStatus(userBookId: Id) {
     if (!mustStartReread) return true
     void leave()
     return false
-  }))
+  })
+  onScopeDispose(removeGuard)
 
   return { book, wantsReread, leaving, loadBook, change, leave }
 }
