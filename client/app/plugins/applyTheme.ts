@@ -20,25 +20,20 @@ export function applyTheme() {
   const auth = useAuthStore()
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
 
-  const stored = {
+  const lastReadersSettings = {
     appearance: appearances.find(name => name === readStoredText(appearanceKey)),
     theme: readStoredText(themeKey),
   }
-  // If the reader can't be loaded, keep the last reader's colours.
-  const settings = computed(() => auth.settings ?? (auth.loaded && !lastReaderId() ? null : stored))
+  const settings = computed(() => {
+    const isGuest = auth.loaded && !lastReaderId()
+    return auth.settings ?? (isGuest ? null : lastReadersSettings)
+  })
 
   const appearance = computed(() => settings.value?.appearance ?? null)
   const theme = computed(() => skins.find(skin => skin === settings.value?.theme) ?? 'basis')
   const isDark = computed(() => isDarkMode(appearance.value, isDeviceDark.value))
 
-  watch([theme, isDark], () => {
-    const { dataset } = document.documentElement
-    if (theme.value === 'basis') delete dataset.theme
-    else dataset.theme = theme.value
-    dataset.mode = isDark.value ? 'dark' : 'light'
-
-    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', browserColour(theme.value, isDark.value))
-  }, { immediate: true })
+  watch([theme, isDark], () => colourPage(theme.value, isDark.value), { immediate: true })
 
   const hasDarkBackground = computed(() => isDark.value || !(theme.value in themeDarkColors))
   const hasDarkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
@@ -51,6 +46,15 @@ export function applyTheme() {
     writeStoredText(appearanceKey, appearance.value)
     writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
   }, { immediate: true })
+}
+
+function colourPage(theme: Skin, isDark: boolean) {
+  const { dataset } = document.documentElement
+  if (theme === 'basis') delete dataset.theme
+  else dataset.theme = theme
+  dataset.mode = isDark ? 'dark' : 'light'
+
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', browserColour(theme, isDark))
 }
 
 function browserColour(theme: Skin, isDark: boolean): Colour {

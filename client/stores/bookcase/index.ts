@@ -66,17 +66,17 @@ export const useShelfStore = defineStore('shelf', () => {
     key: string, userBookId: Id, target: number, layout: FlatLayout<UserBook>, before?: FlatLayout<UserBook>,
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
-    const move = { tab: key, userBookId, slot: target }
     const isFirstMove = current.value.sort !== 'manual'
     return arrange(key, idsOf(layout), async () => {
       let savedLayout: ShelfLayout = []
       // The server also sets the order to manual. Use `change()` so that all changes to the order are sent in sequence.
       await record.change({ sort: 'manual' }, async () => {
         // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
-        const hasOtherLayout = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
-        const body = { ...move, ...(before && !hasOtherLayout && { layout: idsOf(before) }) }
-        const { layout } = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
-        savedLayout = layout
+        const hasOrderFromOtherDevice = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
+        const layoutBefore = before && !hasOrderFromOtherDevice ? idsOf(before) : undefined
+        const body = { tab: key, userBookId, slot: target, layout: layoutBefore }
+        const saved = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
+        savedLayout = saved.layout
       })
       return savedLayout
     })

@@ -34,8 +34,9 @@ export function useHomeBlocks() {
       return true
     } catch (error) {
       if (!isRefused(error)) return ui.apiError(error)
-      // An older server rejects any list with the recap. Send it without, unless a newer list was saved meanwhile.
-      if (isNewest()) return changeSettings({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
+      if (!isNewest()) return
+      // An older server rejects any list with the recap, so send the list without it.
+      return changeSettings({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
     }
   }
 
