@@ -184,11 +184,12 @@ async function fetchWithRetry(
   const isRepeatable = init.method === 'GET'
   const startedAt = performance.now()
   const abortController = new AbortController()
-  let timeout = setTimeout(() => abortController.abort(), timeoutMs)
-  const restartTimeout = () => {
+  let timeout: ReturnType<typeof setTimeout> | undefined
+  const abortAfter = (ms: number) => {
     clearTimeout(timeout)
-    timeout = setTimeout(() => abortController.abort(), maxSilenceMs)
+    timeout = setTimeout(() => abortController.abort(), ms)
   }
+  abortAfter(timeoutMs)
   let isOnlineAgain = false
   const { off } = onlineAgain.on(() => {
     if (!isRepeatable) return
@@ -198,8 +199,8 @@ async function fetchWithRetry(
   try {
     const response = await fetch(url, { ...init, signal: abortController.signal })
     latestAnsweredRequestAt = Math.max(latestAnsweredRequestAt, startedAt)
-    const { status, ok, headers } = response
-    return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readBody(response, restartTimeout) }
+    const chunks = await readBody(response, () => abortAfter(maxSilenceMs))
+    return { status: response.status, ok: response.ok, type: response.headers.get('Content-Type') ?? '', chunks }
   } catch {
     if (isOnlineAgain) return fetchWithRetry(url, init, timeoutMs)
     // A response to a later request shows that the device is online, and only this connection has died.

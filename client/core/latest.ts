@@ -4,9 +4,9 @@
  */
 export function latestOnly() {
   let latestCall = 0
-  return () => {
+  return function startCall() {
     const thisCall = ++latestCall
-    return () => thisCall === latestCall
+    return function isNewest() { return thisCall === latestCall }
   }
 }
 
@@ -18,9 +18,9 @@ export function latestOnly() {
 export function responsesInOrder() {
   let latestCall = 0
   let latestApplied = 0
-  return () => {
+  return function startCall() {
     const thisCall = ++latestCall
-    return () => {
+    return function isInOrder() {
       if (thisCall < latestApplied) return false
       latestApplied = thisCall
       return true

@@ -18,6 +18,7 @@ export interface StreamHandlers {
 
 /** Windows that may have a stream at the same time. The remaining connections are for the requests of all windows. */
 const maxStreamsPerBrowser = 4
+const firstRetryDelayMs = 1000
 const maxRetryDelayMs = 15_000
 /** Connections that last this long reset the backoff. Shorter ones don't, since each reconnect refetches everything. */
 const stableAfterMs = 15_000
@@ -68,20 +69,29 @@ function reconnectNow() {
 export async function connectStream() {
   if (connection || subscribers.size === 0 || document.hidden) return
   clearTimeout(retryTimer)
-  const thisConnection = connection = new AbortController()
+  const thisConnection = new AbortController()
+  connection = thisConnection
   const startedAt = Date.now()
   try {
     await withStreamSlot(async () => {
       for await (const { event, data } of receiveEvents(thisConnection)) dispatchStreamEvent(event, data)
     })
   } finally {
-    if (connection === thisConnection) {
+    const hasDropped = connection === thisConnection
+    if (hasDropped) {
       closeStream()
       hasMissedEvents = true
-      if (Date.now() - startedAt >= stableAfterMs) failedAttempts = 0
-      retryTimer = setTimeout(connectStream, Math.min(maxRetryDelayMs, 1000 * 2 ** failedAttempts++))
+      const wasStable = Date.now() - startedAt >= stableAfterMs
+      if (wasStable) failedAttempts = 0
+      scheduleReconnect()
     }
   }
+}
+
+function scheduleReconnect() {
+  const delayMs = Math.min(maxRetryDelayMs, firstRetryDelayMs * 2 ** failedAttempts)
+  failedAttempts++
+  retryTimer = setTimeout(connectStream, delayMs)
 }
 
 export function closeStream() {
@@ -106,13 +116,13 @@ async function withStreamSlot(receive: () => Promise<void>) {
 }
 
 /** Yields the events of one connection until it ends, fails or falls silent. */
-async function* receiveEvents(abortion: AbortController) {
-  const { signal } = abortion
-  const untilSilent = <Result>(next: Promise<Result>) => {
-    const timeout = setTimeout(() => abortion.abort(), maxSilenceMs)
-    return next.catch(() => null).finally(() => clearTimeout(timeout))
+async function* receiveEvents(abortController: AbortController) {
+  const { signal } = abortController
+  const nullIfLost = <Result>(data: Promise<Result>) => {
+    const silenceTimeout = setTimeout(() => abortController.abort(), maxSilenceMs)
+    return data.catch(() => null).finally(() => clearTimeout(silenceTimeout))
   }
-  const response = await untilSilent(fetch(`${getApiBase()}/api/social/stream`, {
+  const response = await nullIfLost(fetch(`${getApiBase()}/api/social/stream`, {
     headers: { Accept: 'text/event-stream', ...authHeaders() },
     credentials: credentialsMode(),
     cache: 'no-store',
@@ -125,7 +135,7 @@ async function* receiveEvents(abortion: AbortController) {
   const decoder = new TextDecoder()
   let buffer = ''
   while (true) {
-    const chunk = await untilSilent(reader.read())
+    const chunk = await nullIfLost(reader.read())
     if (!chunk?.value || signal.aborted) return
     const { events, rest } = parseEventStream(buffer + decoder.decode(chunk.value, { stream: true }))
     buffer = rest

@@ -3,20 +3,20 @@ import { logCrash } from './crashLog'
 
 const loggedErrors = new WeakSet<object>()
 
-/**
- * Writes an error to the console and the crash log, once, if it is a fault in the app. Errors with a `code`, such as
- * `ApiError`, and chunks that failed to load aren't. Returns whether the error is a fault in the app.
- */
-export function logUnexpectedError(thrown: unknown): boolean {
-  if (isChunkLoadError(thrown)) return false
-  if (typeof thrown === 'object' && thrown !== null) {
-    if ('code' in thrown) return false
-    if (loggedErrors.has(thrown)) return true
+const isObject = (thrown: unknown) => typeof thrown === 'object' && thrown !== null
+
+/** Whether an error has a `code`, as `ApiError` does, or is a failed chunk load. Others are faults in the app. */
+export const isExpectedError = (thrown: unknown) => isChunkLoadError(thrown) || (isObject(thrown) && 'code' in thrown)
+
+/** Writes a fault in the app to the console and the crash log, but each one only once. */
+export function logUnexpectedError(thrown: unknown) {
+  if (isExpectedError(thrown)) return
+  if (isObject(thrown)) {
+    if (loggedErrors.has(thrown)) return
     loggedErrors.add(thrown)
   }
   console.error('[ruvo]', thrown)
   logCrash(thrown)
-  return true
 }
 
 /** Ignores failed calls in background work, but logs faults in the app: `await load().catch(ignoreApiError) ?? []`. */

@@ -16,7 +16,7 @@ export function optimisticRecord<Fields extends object>(
   const { loadFresh, invalidate } = staleGuard()
   const startCall = responsesInOrder()
 
-  const current = {
+  const recordOrDefaults = {
     get value() { return record.value ?? defaults.value },
     set value(next) { (record.value ? record : defaults).value = next },
   }
@@ -28,12 +28,14 @@ export function optimisticRecord<Fields extends object>(
       return request()
     })
     if (!isInOrder()) return record.value ?? loaded
-    return record.value = changes.refresh(current.value, loaded)
+    const refreshed = changes.refresh(recordOrDefaults.value, loaded)
+    record.value = refreshed
+    return refreshed
   }
 
   /** Shows a change at once. If it fails, only fields without a newer change are rolled back. */
   const change = <Result extends Partial<Fields> | void>(fields: Partial<Fields>, send: () => Promise<Result>) =>
-    patchOptimistically(changes, current, fields, () => enqueue(send).finally(invalidate))
+    patchOptimistically(changes, recordOrDefaults, fields, () => enqueue(send).finally(invalidate))
 
   return { load, change, invalidate }
 }

@@ -76,19 +76,21 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
   /** The last attempt to send each reading, if it is pending or was invalid. The same body isn't sent again. */
   const attempts = new Map<Id, { body: string, result: Promise<ProgressResult> }>()
   /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
-  const rejectedIds = new Set<Id>()
+  const failedIds = new Set<Id>()
 
   /**
    * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
    * its end page would replace the typed one if it is further on.
    */
   function mustWaitForSession(readerId: Id, reading: ReadingEntry): boolean {
+    if (isSessionEntry(reading)) return false
     const typedAt = endTimeOf(reading)
-    if (isSessionEntry(reading) || Date.now() - typedAt > maxSessionWaitMs) return false
+    const hasWaitedTooLong = Date.now() - typedAt > maxSessionWaitMs
+    if (hasWaitedTooLong) return false
     return unsentReadings(readerId)
       .filter(isSessionEntry)
       .filter(session => session.userBookId === reading.userBookId && endTimeOf(session) <= typedAt)
-      .some(session => !rejectedIds.has(session.id))
+      .some(session => !failedIds.has(session.id))
   }
 
   function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
@@ -103,22 +105,17 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
     const attempt = { body, result }
     attempts.set(reading.id, attempt)
     const removeAttempt = () => { if (attempts.get(reading.id) === attempt) attempts.delete(reading.id) }
-    const removeStored = () => {
-      // The reader may have changed the end page since. Then the entry must stay stored.
-      const key = keyPrefix + reading.id
-      if (JSON.stringify(readStoredJson<StoredReading>(key)?.reading) === body) writeStoredJson(key, null)
-    }
     result.then(saved => {
       removeAttempt()
-      removeStored()
+      removeStoredReading(reading.id, body)
       onSaved(saved, readerId)
     }, error => {
       const failure = classifyFailure(error)
-      if (failure !== 'offline') rejectedIds.add(reading.id)
+      if (failure !== 'offline') failedIds.add(reading.id)
       if (failure !== 'invalid') removeAttempt()
       // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
-      const isFinal = failure === 'not found' || (failure === 'invalid' && !isSessionEntry(reading))
-      if (isFinal) removeStored()
+      const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
+      if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, body)
     })
     return result
   }
@@ -126,9 +123,15 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     storeUnsent(readerId, reading)
     // The timeout includes the wait for earlier readings in the queue.
-    const tooLate = promiseTimeout(timeoutMs, true).catch(() => { throw new ApiError(0, 'offline') })
-    return Promise.race([send(readerId, reading), tooLate as Promise<never>])
+    const timeout = promiseTimeout(timeoutMs).then((): never => { throw new ApiError(0, 'offline') })
+    return Promise.race([send(readerId, reading), timeout])
   }
+}
+
+/** Keeps the stored reading if the reader has changed it since `sentBody` was sent, for example its end page. */
+function removeStoredReading(id: Id, sentBody: string) {
+  const storedReading = readStoredJson<StoredReading>(keyPrefix + id)?.reading
+  if (JSON.stringify(storedReading) === sentBody) writeStoredJson(keyPrefix + id, null)
 }
 
 /** The device's clock may be wrong. So the server sets the time of progress that was typed within this time. */

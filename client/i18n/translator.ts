@@ -88,11 +88,11 @@ function setLocale(language: Locale): Promise<void> {
   // A retry of the same language doesn't make pages wait again.
   if (language !== requestedLocale) pageWaitLimit = promiseTimeout(maxPageWaitMs)
   requestedLocale = language
-  const done = loadLocale(language).then(() => {
+  const switching = loadLocale(language).then(() => {
     if (requestedLocale === language) i18n.global.locale.value = language
   })
-  pendingSwitch = Promise.race([done.catch(() => {}), pageWaitLimit])
-  return done
+  pendingSwitch = Promise.race([switching.catch(() => {}), pageWaitLimit])
+  return switching
 }
 
 /** Resolves when pages may open: after the latest switch has succeeded, failed or taken too long. */

@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { crashMessage } from '@/core/crashLog'
-import { logUnexpectedError } from '@/core/logErrors'
+import { isExpectedError, logUnexpectedError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
 
 const repeatAfterMs = 3000
@@ -15,8 +15,9 @@ export function handleUncaughtErrors(app: App) {
     // This browser warning is harmless.
     if (message.startsWith('ResizeObserver loop')) return
     // Pages show failed calls themselves, and work without a decoration whose code failed to load.
-    if (!logUnexpectedError(thrown)) return
+    if (isExpectedError(thrown)) return
 
+    logUnexpectedError(thrown)
     if (message === lastShown) return
     lastShown = message
     setTimeout(() => { if (lastShown === message) lastShown = null }, repeatAfterMs)

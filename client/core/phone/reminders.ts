@@ -18,8 +18,9 @@ export async function requestNotificationPermission(): Promise<boolean> {
   if (!isNative()) return false
   try {
     const { LocalNotifications } = await loadPlugin()
-    let { display } = await LocalNotifications.checkPermissions()
-    if (display.startsWith('prompt')) ({ display } = await LocalNotifications.requestPermissions())
+    const current = await LocalNotifications.checkPermissions()
+    const mayAsk = current.display.startsWith('prompt')
+    const { display } = mayAsk ? await LocalNotifications.requestPermissions() : current
     return display === 'granted'
   } catch {
     return false
