@@ -73,12 +73,13 @@ export const useAuthStore = defineStore('auth', () => {
     if (loaded.value && !force) return me.value
     return dedupeDuringLaunch('me', async () => {
       const changesAtStart = sessionChanges
+      const isOutdated = () => sessionChanges !== changesAtStart
       try {
         if (isSignOutPending()) await sendSignOut()
         const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
-        if (sessionChanges === changesAtStart) setReader(withPendingSettings(user))
+        if (!isOutdated()) setReader(withPendingSettings(user))
       } catch (error) {
-        if (sessionChanges !== changesAtStart) return me.value
+        if (isOutdated()) return me.value
         const isSignedOut = error instanceof ApiError && error.code === 'unauthorized'
         if (!isSignedOut) {
           isReaderUnknown.value ||= !loaded.value

@@ -18,10 +18,10 @@ export function useAutoRefetch(load: () => unknown) {
       ui.refreshError(error)
     }
   }
-  const changes = ref(0)
-  changedElsewhere.on(() => { changes.value++ })
+  const changeCount = ref(0)
+  changedElsewhere.on(() => { changeCount.value++ })
   // One watcher for all reasons, since several occur at once when the reader comes back.
-  watch([useCurrentTime(), () => reconnect.mayRefetch, changes], () => { if (ui.online) void refresh() })
+  watch([useCurrentTime(), () => reconnect.mayRefetch, changeCount], () => { if (ui.online) void refresh() })
 }
 
 /** Refetches only if called during a page's setup. Stores outlive pages, so their data may not be visible. */

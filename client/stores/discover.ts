@@ -95,7 +95,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   const canSuggest = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isOnOtherShelf(workId)
 
   function markOnList(lists: BestsellerLists | null) {
-    for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
+    for (const { book, myStatus, myUserBookId } of booksOn(lists)) {
       setWorkStatus({ workId: book.id, status: myStatus, userBookId: myUserBookId })
     }
   }
@@ -115,10 +115,9 @@ export const useDiscoverStore = defineStore('discover', () => {
   function updateWorkStatus(change: WorkStatusChange) {
     setWorkStatus(change)
     const { workId, status, userBookId } = change
-    for (const lists of [bestsellers.value.value, ...Object.values(pages.values.value).map(page => page.bestsellers)]) {
-      for (const tip of lists?.lists.flatMap(({ books }) => books) ?? []) {
-        if (tip.book.id === workId) Object.assign(tip, { myStatus: status, myUserBookId: userBookId })
-      }
+    const listsOnPages = Object.values(pages.values.value).map(page => page.bestsellers)
+    for (const bestseller of [bestsellers.value.value, ...listsOnPages].flatMap(booksOn)) {
+      if (bestseller.book.id === workId) Object.assign(bestseller, { myStatus: status, myUserBookId: userBookId })
     }
   }
 
@@ -130,8 +129,8 @@ export const useDiscoverStore = defineStore('discover', () => {
     try {
       await (userBookId ? removeFromTbr(workId, userBookId) : addToTbr(workId))
     } catch (error) {
-      // The book was already removed on another device.
-      if (userBookId && isNotFound(error)) return
+      const wasRemovedElsewhere = userBookId && isNotFound(error)
+      if (wasRemovedElsewhere) return
       if (userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
       ui.apiError(error)
@@ -177,3 +176,5 @@ export const useDiscoverStore = defineStore('discover', () => {
     load, fetch, loadBestsellers, loadWhy, isAdded, isOnOtherShelf, canSuggest, markOnList, toggleWant, dismiss, rate,
   }
 })
+
+const booksOn = (lists: BestsellerLists | null) => lists?.lists.flatMap(({ books }) => books) ?? []

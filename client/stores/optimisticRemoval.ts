@@ -6,24 +6,23 @@ import { readerChanged } from './events'
  * when a record from after the answer has loaded. If sending the answer fails, only that item is shown again.
  */
 export function optimisticRemoval(invalidate: () => void) {
-  /** The hidden items, and whether the server has confirmed each answer. */
-  const removals = shallowReactive(new Map<string, boolean>())
+  const removals = shallowReactive(new Map<string, 'pending' | 'confirmed'>())
   readerChanged.on(() => removals.clear())
 
   async function hideAndSend(key: string, send: () => Promise<unknown>) {
-    removals.set(key, false)
+    removals.set(key, 'pending')
     try {
       await send()
     } catch (error) {
       removals.delete(key)
       throw error
     }
-    removals.set(key, true)
+    removals.set(key, 'confirmed')
     invalidate()
   }
 
   function clearConfirmed() {
-    for (const [key, isConfirmed] of removals) if (isConfirmed) removals.delete(key)
+    for (const [key, state] of removals) if (state === 'confirmed') removals.delete(key)
   }
 
   return { has: (key: string) => removals.has(key), hideAndSend, clearConfirmed }

@@ -31,6 +31,8 @@ interface StoredConversation {
 
 const conversationKey = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
+const inOrderOfWriting = (a: PendingMessage, b: PendingMessage) => a.earlier - b.earlier
+
 /** The key contains the reader's id, since several readers may share a device. */
 const storageKey = (readerId: Id, conversation = '') => `ruvo.unsentWords.${readerId}/${conversation}`
 
@@ -53,30 +55,32 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   const draftOf = (conversation: Conversation) => drafts.value[conversationKey(conversation)] ?? ''
 
   /** Restores the reader's stored drafts and unsent messages to the input fields. */
-  function restoreDrafts() {
+  function restoreInputFields() {
     unsent.value = []
     drafts.value = {}
     failedMessages.clear()
     enqueue = serialQueue()
     const keys = auth.me ? storedKeys(storageKey(auth.me.id)) : []
-    for (const { place, back, own } of keys.flatMap(key => readStoredJson<StoredConversation>(key) ?? [])) {
-      setFailedMessages(place, back, own)
-      messageCount = Math.max(messageCount, ...back.map(({ earlier }) => earlier + 1))
+    const storedConversations = keys.flatMap(key => readStoredJson<StoredConversation>(key) ?? [])
+    for (const { place: conversation, back: unsentMessages, own: newText } of storedConversations) {
+      setFailedMessages(conversation, unsentMessages, newText)
+      messageCount = Math.max(messageCount, ...unsentMessages.map(({ earlier: messagesBefore }) => messagesBefore + 1))
     }
   }
-  readerChanged.on(restoreDrafts)
-  watch(() => auth.me?.id, restoreDrafts, { immediate: true, flush: 'sync' })
+  readerChanged.on(restoreInputFields)
+  watch(() => auth.me?.id, restoreInputFields, { immediate: true, flush: 'sync' })
 
   function storeConversation(conversation: Conversation) {
     if (!auth.me) return
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
+    const key = conversationKey(conversation)
     const pendingMessages = unsent.value
-      .filter(({ groupReadId: readId, topic }) => conversationKey({ readId, topic }) === conversationKey(conversation))
+      .filter(({ groupReadId: readId, topic }) => conversationKey({ readId, topic }) === key)
       .map(({ id, body, earlier }) => ({ id, body, earlier }))
-    const messages = [...failed, ...pendingMessages].sort((a, b) => a.earlier - b.earlier)
+    const messages = [...failed, ...pendingMessages].sort(inOrderOfWriting)
     const stored: StoredConversation = { place: conversation, back: messages, own: newText }
     const isEmpty = !messages.length && !newText
-    writeStoredJson(storageKey(auth.me.id, conversationKey(conversation)), isEmpty ? null : stored)
+    writeStoredJson(storageKey(auth.me.id, key), isEmpty ? null : stored)
   }
 
   function setDraft(conversation: Conversation, text: string) {
@@ -87,13 +91,14 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   /** Splits a text into failed messages that the reader hasn't edited, and the rest. */
   function splitDraft(conversation: Conversation, text: string): { failed: PendingMessage[], newText: string } {
     const failed: PendingMessage[] = []
-    let newText = text
+    let remainingText = text
     for (const message of failedMessages.get(conversationKey(conversation)) ?? []) {
-      if (!`${newText} `.startsWith(`${message.body} `)) continue
+      const isUnedited = remainingText === message.body || remainingText.startsWith(`${message.body} `)
+      if (!isUnedited) continue
       failed.push(message)
-      newText = newText.slice(message.body.length + 1)
+      remainingText = remainingText.slice(message.body.length + 1)
     }
-    return { failed, newText }
+    return { failed, newText: remainingText }
   }
 
   function setFailedMessages(conversation: Conversation, failed: readonly PendingMessage[], newText: string) {
@@ -105,7 +110,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   function returnToDraft(conversation: Conversation, message: PendingMessage) {
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
     if (failed.some(({ body }) => body === message.body)) return
-    const allFailed = [...failed, message].sort((a, b) => a.earlier - b.earlier)
+    const allFailed = [...failed, message].sort(inOrderOfWriting)
     setFailedMessages(conversation, allFailed, newText.trim() === message.body ? '' : newText)
   }
 
@@ -129,7 +134,8 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
       await messageSaved.trigger(savedMessage)
       confirmMessage(savedMessage)
     } catch (error) {
-      if (!unsent.value.some(other => other.id === id)) return // It has arrived, as a stream event has shown.
+      const wasConfirmedByStream = !unsent.value.some(other => other.id === id)
+      if (wasConfirmedByStream) return
       remove(id)
       returnToDraft(conversation, message)
       throw error

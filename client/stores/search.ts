@@ -107,7 +107,8 @@ export const useSearchStore = defineStore('search', () => {
       addToRecent(searchText)
 
       if (local.pending) {
-        if (local.results.length) {
+        const hasLocalResults = local.results.length > 0
+        if (hasLocalResults) {
           searched.value = searchText
           loading.value = false
         }
@@ -134,8 +135,12 @@ export const useSearchStore = defineStore('search', () => {
       const knownBooks = new Map(results.value.map(book => [book.id, book]))
       const newBooks = remote.results.filter(({ id }) => !knownBooks.has(id))
       // Only the external catalogue knows the titles of some editions.
-      for (const { id, title } of remote.results) Object.assign(knownBooks.get(id) ?? {}, { title })
-      results.value.push(...newBooks.slice(0, Math.max(0, maxResults - knownBooks.size)))
+      for (const { id, title } of remote.results) {
+        const knownBook = knownBooks.get(id)
+        if (knownBook) knownBook.title = title
+      }
+      const freePlaces = Math.max(0, maxResults - knownBooks.size)
+      results.value.push(...newBooks.slice(0, freePlaces))
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (error) {
       if (!results.value.length) throw error

@@ -63,7 +63,8 @@ export function serverRecord<Data extends object>(
       return loaded
     } catch (error) {
       if (record === currentRecord) failed.value = true
-      return await rejectWhileOnPage(page, error)
+      if (isClosed(page)) return await logAndNeverSettle(error)
+      throw error
     } finally {
       if (record === currentRecord) pendingLoads.value--
     }
@@ -142,7 +143,8 @@ export function serverRecords<Key extends string | number, Data extends object>(
         staleKeys.add(key)
         markFailed(key, true)
       }
-      return rejectWhileOnPage(page, error)
+      if (isClosed(page)) return logAndNeverSettle(error)
+      throw error
     }
   }
 
@@ -174,9 +176,10 @@ function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promi
   })
 }
 
-/** Rejects only while the page is open. Otherwise, faults in the app are still logged. */
-function rejectWhileOnPage(page: EffectScope | undefined, error: unknown): Promise<never> {
-  if (page?.active !== false) return Promise.reject(error)
+const isClosed = (page: EffectScope | undefined) => page?.active === false
+
+/** For errors after the reader has left the page, which nobody should handle any more. */
+function logAndNeverSettle(error: unknown): Promise<never> {
   logUnexpectedError(error)
   return new Promise(() => {})
 }

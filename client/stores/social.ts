@@ -38,6 +38,8 @@ export const useSocialStore = defineStore('social', () => {
   const homeReadAlong = computed(() => firstRead('club'))
 
   const startCount = responsesInOrder()
+  /** Starts a call and applies it at once, so that pending responses with an older count are dropped. */
+  const dropPendingCounts = () => startCount()()
 
   readerChanged.on(() => {
     invites.value = 0
@@ -53,8 +55,7 @@ export const useSocialStore = defineStore('social', () => {
 
   function updateInvitationCount() {
     if (!overview.value) return
-    // Start and apply a call, so that pending responses with an older count are dropped.
-    startCount()()
+    dropPendingCounts()
     invites.value = overview.value.invitations.length
   }
 
@@ -152,8 +153,9 @@ async function sendInvitationAnswer({ kind, groupReadId, clubId }: Invitation, a
     const params = { id: groupReadId }
     if (accept) return call('POST /social/reads/:id/accept', { params, query })
     const isClubRead = kind === 'club' && clubId
-    if (!isClubRead) return call('POST /social/reads/:id/decline', { params })
-    return call('POST /social/clubs/:id/leave', { params: { id: clubId } })
+    return isClubRead
+      ? call('POST /social/clubs/:id/leave', { params: { id: clubId } })
+      : call('POST /social/reads/:id/decline', { params })
   }
   if (!clubId) return
   return call(accept ? 'POST /social/clubs/:id/join' : 'POST /social/clubs/:id/leave', { params: { id: clubId }, query })

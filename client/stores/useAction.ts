@@ -23,7 +23,8 @@ export function useAction<Input extends unknown[], Result>(
       const result = await send(...input)
       if (page?.active !== false) await onSuccess?.(result, ...input)
     } catch (error) {
-      if (!handleError?.(error)) ui.apiError(error)
+      const isHandled = handleError?.(error)
+      if (!isHandled) ui.apiError(error)
     } finally {
       busy.value = false
     }

@@ -27,7 +27,7 @@ function readShelfPeriod(): ShelfPeriod {
 export const useShelfStore = defineStore('shelf', () => {
   const defaults = shallowRef<ShelfSettings>(defaultShelfSettings)
   const { value: settings, ...record } = serverRecord(() => call('GET /shelf/settings'), { defaults })
-  const { emptyShelves, invalidateShelves, arrange, ...shelves } = useShelves()
+  const { clearShelves, invalidateShelves, arrange, ...shelves } = useShelves()
   const period = ref<ShelfPeriod>('quarter')
   const periodLoaded = ref(false)
 
@@ -35,7 +35,7 @@ export const useShelfStore = defineStore('shelf', () => {
   const skin = computed<SkinId>(() => isSkinId(current.value.skin) ? current.value.skin : 'basis')
 
   readerChanged.on(() => {
-    emptyShelves()
+    clearShelves()
     period.value = 'quarter'
     periodLoaded.value = false
   })
@@ -59,22 +59,22 @@ export const useShelfStore = defineStore('shelf', () => {
     record.change(patch, () => call('PATCH /shelf/settings', { body: patch }))
 
   /**
-   * Moves a book to a slot. `layout` is the shelf after the move. `before` is the layout that the reader saw, and is
-   * only needed if the server doesn't have it yet.
+   * Moves a book to a slot. `previousLayout` is the layout that the reader saw before, and is only needed if the server
+   * doesn't have it yet.
    */
   function place(
-    key: string, userBookId: Id, target: number, layout: FlatLayout<UserBook>, before?: FlatLayout<UserBook>,
+    key: string, userBookId: Id, slot: number, newLayout: FlatLayout<UserBook>, previousLayout?: FlatLayout<UserBook>,
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
     const isFirstMove = current.value.sort !== 'manual'
-    return arrange(key, idsOf(layout), async () => {
+    return arrange(key, idsOf(newLayout), async () => {
       let savedLayout: ShelfLayout = []
       // The server also sets the order to manual. Use `change()` so that all changes to the order are sent in sequence.
       await record.change({ sort: 'manual' }, async () => {
         // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
         const hasOrderFromOtherDevice = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
-        const layoutBefore = before && !hasOrderFromOtherDevice ? idsOf(before) : undefined
-        const body = { tab: key, userBookId, slot: target, layout: layoutBefore }
+        const layout = previousLayout && !hasOrderFromOtherDevice ? idsOf(previousLayout) : undefined
+        const body = { tab: key, userBookId, slot, layout }
         const saved = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
         savedLayout = saved.layout
       })

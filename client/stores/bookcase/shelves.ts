@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { tabOf } from '@contract/keys'
-import type { CustomShelf, Id, ShelfLayout, UserBook } from '@contract/records'
+import type { CustomShelf, Id, ShelfLayout, ShelfTabBooks, UserBook } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
 import { staleGuard } from '@/core/latest'
@@ -45,7 +45,7 @@ export function useShelves() {
   booksChanged.on(invalidate)
   booksImported.on(() => { slots.value = {} })
 
-  function emptyShelves() {
+  function clearShelves() {
     slots.value = {}
     serverCounts.value = {}
     customShelves.value = []
@@ -65,12 +65,17 @@ export function useShelves() {
   }
 
   const fetchTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const { items, counts: newCounts } = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
+    const response = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // The shelf was deleted on another device.
         if (isNotFound(error)) dropShelf(key)
         throw error
       })
+    applyTabResponse(key, response)
+    return tabs.value[key] ?? []
+  })
+
+  function applyTabResponse(key: string, { items, counts: newCounts }: ShelfTabBooks) {
     const slotsOfTab = tabSlotsOf(key)
     const pendingArrangement = arrangements.isPending(key) && slotsOfTab.value
     library.mergeBooks(items)
@@ -78,10 +83,8 @@ export function useShelves() {
     const statusChanges = library.pendingStatusChanges()
     serverCounts.value = applyStatusChanges(newCounts, statusChanges)
     statusChanges.forEach(addToShelfOfStatus)
-    // Keep the layout of a pending move.
     if (pendingArrangement) slotsOfTab.value = pendingArrangement
-    return tabs.value[key] ?? []
-  })
+  }
 
   /** Adds a book to the front of the shelf for its new status, unless it is already there. */
   function addToShelfOfStatus({ book }: BookStatusChange) {
@@ -152,9 +155,9 @@ export function useShelves() {
     get value() {
       return { [key]: slots.value[key] ?? new Map<Id, null>() }
     },
-    set value({ [key]: arranged }: Record<string, ShelfSlots>) {
-      const ids = [...slots.value[key]?.keys() ?? []]
-      slots.value = { ...slots.value, [key]: new Map(ids.map(id => [id, arranged?.get(id) ?? null])) }
+    set value({ [key]: newSlots }: Record<string, ShelfSlots>) {
+      const currentIds = [...slots.value[key]?.keys() ?? []]
+      slots.value = { ...slots.value, [key]: new Map(currentIds.map(id => [id, newSlots?.get(id) ?? null])) }
     },
   })
 
@@ -164,7 +167,7 @@ export function useShelves() {
       ({ [key]: slotsOfLayout(await send()) }))
 
   return {
-    tabs, counts, custom, customLoaded, tab, emptyShelves, invalidateShelves: invalidate, arrange,
+    tabs, counts, custom, customLoaded, tab, clearShelves, invalidateShelves: invalidate, arrange,
     loadTab, forget, loadCustom, createCustom, replaceCustomBooks, deleteCustom,
   }
 }

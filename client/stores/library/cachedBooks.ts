@@ -21,7 +21,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     return bookChanges
   }
 
-  function emptyBooks() {
+  function clearBooks() {
     books.value = new Map()
     changes = new Map()
   }
@@ -30,10 +30,10 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   function setBooks(records: readonly UserBook[], isNew = false) {
     const statusChanges: BookStatusChange[] = []
     for (const book of records) {
-      const from = books.value.get(book.id)?.status ?? null
+      const previousStatus = books.value.get(book.id)?.status ?? null
       // A book that is loaded for the first time hasn't changed its status, unless it is new.
-      const hasChanged = from ? from !== book.status : isNew
-      if (hasChanged) statusChanges.push({ book, from })
+      const hasChanged = previousStatus ? previousStatus !== book.status : isNew
+      if (hasChanged) statusChanges.push({ book, from: previousStatus })
       books.value.set(book.id, book)
     }
     triggerRef(books)
@@ -116,6 +116,6 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
 
   return {
     books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,
-    reapplyPendingStatuses, emptyBooks,
+    reapplyPendingStatuses, clearBooks,
   }
 }

@@ -22,8 +22,6 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   /** The latest response. For the current state of its books, use `reading`. */
   const loadedHome = shallowRef<HomeData | null>(null)
   const home = computed(() => loadedHome.value && withUnsentMinutes(loadedHome.value, unsent.value))
-  const homeChoice = serverRecord(() => call('GET /home/books'))
-  booksChanged.on(homeChoice.invalidate)
   const pendingLoads = ref(0)
   const homeLoading = computed(() => pendingLoads.value > 0)
 
@@ -31,21 +29,14 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     .flatMap(({ id }) => books.value.get(id) ?? [])
     .filter(({ status }) => status === 'reading'))
 
-  /** The book that was read last. The server's suggestion is only a fallback, since reading makes it stale. */
-  const suggestedBook = computed(() => reading.value.reduce<UserBook | undefined>(
-    (latest, book) => (book.lastReadAt ?? '') > (latest?.lastReadAt ?? '') ? book : latest,
-    reading.value.find(({ id }) => id === homeChoice.value.value?.automatic),
-  ))
-  const homeBooks = computed<HomeBooks | null>(() => loadedHome.value && homeChoice.value.value && {
-    automatic: suggestedBook.value?.id ?? null,
-    chosen: homeChoice.value.value.chosen.filter(id => reading.value.some(book => book.id === id)),
-  })
+  const { currentChoice, loadHomeChoice, setHomeBooks } = useHomeChoice(reading)
+  const homeBooks = computed(() => loadedHome.value && currentChoice.value)
 
   const startCall = responsesInOrder()
 
   personBlocked.on(id => { loadedHome.value &&= withoutBadgesOf(id, loadedHome.value) })
 
-  function emptyHome() {
+  function clearHome() {
     loadedHome.value = null
     pendingLoads.value = 0
   }
@@ -54,7 +45,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     const isInOrder = startCall()
     pendingLoads.value++
     try {
-      const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), homeChoice.load()])
+      const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), loadHomeChoice()])
       if (isInOrder()) {
         mergeBooks(data.reading)
         loadedHome.value = data
@@ -66,10 +57,6 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     }
   })
 
-  /** Saves the reader's choice of up to two books for the home page. */
-  const setHomeBooks = (chosen: Id[]) =>
-    homeChoice.change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
-
   /**
    * Updates a day and the book that was read on it. `sentReadings` may have begun the day before, which the response
    * doesn't include, so their minutes are added here.
@@ -77,8 +64,8 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   function setToday(today: TodayStatus, book?: UserBook, sentReadings: readonly ReadingEntry[] = []) {
     if (!loadedHome.value) return
     const home = withUnsentMinutes(loadedHome.value, sentReadings)
-    const otherBooks = home.reading.filter(({ id }) => id !== book?.id)
-    loadedHome.value = withToday({ ...home, ...(book && { reading: [book, ...otherBooks] }) }, today)
+    const reading = book ? [book, ...home.reading.filter(({ id }) => id !== book.id)] : home.reading
+    loadedHome.value = withToday({ ...home, reading }, today)
   }
 
   /** Adds a book that the reader has just started to the front of the list. */
@@ -90,7 +77,32 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   }
   bookStatusChanged.on(addStartedBook)
 
-  return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, emptyHome }
+  return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, clearHome }
+}
+
+/** The books that the reader has chosen for the home page, and the one that is shown if there are none. */
+function useHomeChoice(reading: Readonly<Ref<readonly UserBook[]>>) {
+  const { value: savedChoice, load, change, invalidate } = serverRecord(() => call('GET /home/books'))
+  booksChanged.on(invalidate)
+
+  /** The book that was read last. The server's suggestion is only a fallback, since reading makes it stale. */
+  function findLastReadBook(serverSuggestion: Id | null) {
+    let lastReadBook = reading.value.find(({ id }) => id === serverSuggestion)
+    for (const book of reading.value) {
+      if ((book.lastReadAt ?? '') > (lastReadBook?.lastReadAt ?? '')) lastReadBook = book
+    }
+    return lastReadBook
+  }
+
+  const currentChoice = computed<HomeBooks | null>(() => savedChoice.value && {
+    automatic: findLastReadBook(savedChoice.value.automatic)?.id ?? null,
+    chosen: savedChoice.value.chosen.filter(id => reading.value.some(book => book.id === id)),
+  })
+
+  /** Saves the reader's choice of up to two books for the home page. */
+  const setHomeBooks = (chosen: Id[]) => change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
+
+  return { currentChoice, loadHomeChoice: load, setHomeBooks }
 }
 
 function withoutBadgesOf(friendId: Id, home: HomeData): HomeData {

@@ -40,20 +40,20 @@ export const useLibraryStore = defineStore('library', () => {
   const unsent = shallowRef<ReadingEntry[]>([])
   const {
     books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,
-    reapplyPendingStatuses, emptyBooks,
+    reapplyPendingStatuses, clearBooks,
   } = useCachedBooks(unsent)
-  const { emptyHome, ...home } = useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh })
-  const { emptyReadings, ...readings } = useReadings({
+  const { clearHome, ...home } = useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh })
+  const { clearReadings, ...readings } = useReadings({
     unsent, books, setBooks, mergeBooks, changeBook, setToday: home.setToday,
   })
   /** New badges for each finished book, until the page for finished books has shown them. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
 
   readerChanged.on(() => {
-    emptyBooks()
-    emptyHome()
+    clearBooks()
+    clearHome()
     finishBadges.value = {}
-    emptyReadings()
+    clearReadings()
   })
 
   /** Stores a book that was created or changed outside this store. If it is unknown, it counts as new. */
@@ -75,8 +75,8 @@ export const useLibraryStore = defineStore('library', () => {
       const [book = loaded] = mergeBooks([loaded])
       return book
     } catch (error) {
-      // The reader has removed the book in the meantime.
-      if (cachedBook && !books.value.has(id)) return cachedBook
+      const wasRemovedMeanwhile = cachedBook && !books.value.has(id)
+      if (wasRemovedMeanwhile) return cachedBook
       throw error
     }
   }

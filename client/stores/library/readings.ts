@@ -24,7 +24,7 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   const stopped = ref<Record<Id, SessionResult>>({})
   let sendReading = createOutbox(applySaved)
 
-  function emptyReadings() {
+  function clearReadings() {
     stopped.value = {}
     unsent.value = []
     sendReading = createOutbox(applySaved)
@@ -80,7 +80,9 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     }
     // Store the progress now, since earlier changes of the book are sent first and may never get a response.
     storeUnsent(readerId, reading)
-    const position = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
+    const position: Partial<UserBook> = {}
+    if (page !== undefined) position.progressPage = page
+    if (percent !== undefined) position.percent = percent
     return changeBook(userBookId, position, () => send(readerId, reading), result => result.userBook)
   }
 
@@ -103,9 +105,10 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     }
     // Refetch visible data, which may have been loaded before these readings were saved.
     const remainingIds = new Set(unsentReadings(readerId).map(({ id }) => id))
-    if (unsentAtStart.some(({ id }) => !remainingIds.has(id))) void changedElsewhere.trigger()
+    const hasSavedAny = unsentAtStart.some(({ id }) => !remainingIds.has(id))
+    if (hasSavedAny) void changedElsewhere.trigger()
     return finalErrors
   }
 
-  return { stopped, saveSession, progress, sendUnsent, emptyReadings }
+  return { stopped, saveSession, progress, sendUnsent, clearReadings }
 }

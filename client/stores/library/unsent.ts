@@ -13,9 +13,9 @@ function normalizeReading(reading: ReadingEntry) {
     const { at, localDate, minutes } = reading
     return { ...reading, startedAt: at, endedAt: at, days: [{ localDate, durationS: minutes * 60 }] }
   }
-  const { startPage, endPage } = reading
+  const hasMoved = reading.endPage !== reading.startPage
   const endedAt = new Date(endTimeOf(reading)).toISOString()
-  return { ...reading, endedAt, days: splitSessionByDay(reading), page: endPage === startPage ? undefined : endPage }
+  return { ...reading, endedAt, days: splitSessionByDay(reading), page: hasMoved ? reading.endPage : undefined }
 }
 
 /** Returns the book at its position after unsent readings, except for those before its last reading on the server. */

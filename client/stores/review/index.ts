@@ -79,12 +79,14 @@ export const useReviewStore = defineStore('review', () => {
     const newer = await loadReviewWithRating(id).catch(ignoreApiError)
     if (!newer || !isOpen(id)) return
     const { saved, rating } = newer
+    const previousDraft = { ...toDraft(savedReview), rating: bookRating ?? null }
     const newerDraft = { ...toDraft(saved), rating }
-    draft.value = mergeEdits(draft.value, { ...toDraft(savedReview), rating: bookRating ?? null }, newerDraft)
+    draft.value = mergeEdits(draft.value, previousDraft, newerDraft)
     bookRating = rating
     savedReview = saved
     void bookRated.trigger({ userBookId: id, rating })
-    if (JSON.stringify(draft.value) !== JSON.stringify(newerDraft)) storeDraft()
+    const hasUnpostedEdits = JSON.stringify(draft.value) !== JSON.stringify(newerDraft)
+    if (hasUnpostedEdits) storeDraft()
   }
 
   /** Replaces the draft's rating if the book's rating has changed since the last visit. */
@@ -132,17 +134,19 @@ export const useReviewStore = defineStore('review', () => {
         return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
       })
       if (readerId) removeUnsentReview(readerId, id)
-      if (id === userBookId.value) {
-        bookRating = saved.rating
-        savedReview = saved
-        // Keep changes that were made after the reader pressed the button.
-        if (draft.value === sentDraft) draft.value = toDraft(saved)
-        else storeDraft()
-      }
+      if (id === userBookId.value) applyPostedReview(saved, sentDraft)
       return saved
     } finally {
       saving.value = false
     }
+  }
+
+  function applyPostedReview(posted: BookReview, sentDraft: BookReview) {
+    bookRating = posted.rating
+    savedReview = posted
+    const wasEditedMeanwhile = draft.value !== sentDraft
+    if (wasEditedMeanwhile) storeDraft()
+    else draft.value = toDraft(posted)
   }
 
   return {
