@@ -12,7 +12,10 @@ async function fetchLostStyles() {
     const failedLink = document.querySelector('link[rel="stylesheet"]')
     if (!failedLink) return
     const newLink = failedLink.cloneNode() as HTMLLinkElement
-    const settled = new Promise(resolve => { newLink.onload = newLink.onerror = resolve })
+    const settled = new Promise(resolve => {
+      newLink.onload = resolve
+      newLink.onerror = resolve
+    })
     failedLink.replaceWith(newLink)
     await settled
   }

@@ -18,16 +18,16 @@ interface Launch {
   /** Milliseconds since the page began to load. */
   now: () => number
   /** The time at which the app is shown even if preloading isn't finished. */
-  latest: number
+  deadline: number
 }
 
 /** Resolves when the app can be shown, or can't start. */
-export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: Launch): Promise<LaunchOutcome> {
+export async function waitForLaunch({ signIn, preload, isOnline, now, deadline }: Launch): Promise<LaunchOutcome> {
   const waitUntil = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
   try {
     const reader = await signIn()
     const preloading = reader ? preload().catch(ignoreApiError) : null
-    await Promise.race([Promise.all([preloading, waitUntil(minLaunchMs)]), waitUntil(latest)])
+    await Promise.race([Promise.all([preloading, waitUntil(minLaunchMs)]), waitUntil(deadline)])
     return 'open'
   } catch (error) {
     logUnexpectedError(error)

@@ -28,7 +28,8 @@ export function useLaunchRetry() {
 
   async function retry() {
     busy.value = true
-    busy.value = await attemptRestart()
+    const isRestarting = await attemptRestart()
+    busy.value = isRestarting
   }
 
   // No event fires when only the server is back, so retry regularly.

@@ -1,30 +1,31 @@
-const fieldSelector = 'input, textarea, select'
-const editableSelector = `${fieldSelector}, [contenteditable]:not([contenteditable="false"])`
+const formFieldSelector = 'input, textarea, select'
+const editableSelector = `${formFieldSelector}, [contenteditable]:not([contenteditable="false"])`
 const keepsKeyboardSelector = `${editableSelector}, label, [data-keep-keyboard]`
 const buttonSelector = 'button, a, [role="button"]'
 
 /** Keeps the focused field visible above the keyboard, and hides the keyboard when the reader taps elsewhere. */
-export async function manageKeyboard() {
+export async function installKeyboardListeners() {
   const { Keyboard } = await import('@capacitor/keyboard')
+  await Keyboard.addListener('keyboardDidShow', scrollToFocusedField)
 
-  await Keyboard.addListener('keyboardDidShow', () => {
-    const field = document.activeElement
-    if (field?.matches(fieldSelector)) field.scrollIntoView({ block: 'nearest' })
-  })
-
-  function hideKeyboard(pressedElement: Element) {
+  function hideKeyboardAfterTapOn(element: Element) {
     const field = document.activeElement
     const isTyping = field instanceof HTMLElement && field.matches(editableSelector)
-    if (!isTyping || pressedElement.closest(keepsKeyboardSelector)) return
+    if (!isTyping || element.closest(keepsKeyboardSelector)) return
     field.blur()
     Keyboard.hide().catch(() => {})
   }
   // The page moves when the keyboard hides. So if a button is pressed, wait for its click.
   const isOnButton = (element: Element) => element.closest(buttonSelector) !== null
   window.addEventListener('pointerdown', ({ target }) => {
-    if (target instanceof Element && !isOnButton(target)) hideKeyboard(target)
+    if (target instanceof Element && !isOnButton(target)) hideKeyboardAfterTapOn(target)
   }, { capture: true })
   window.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && isOnButton(target)) hideKeyboard(target)
+    if (target instanceof Element && isOnButton(target)) hideKeyboardAfterTapOn(target)
   }, { capture: true })
+}
+
+function scrollToFocusedField() {
+  const focusedElement = document.activeElement
+  if (focusedElement?.matches(formFieldSelector)) focusedElement.scrollIntoView({ block: 'nearest' })
 }

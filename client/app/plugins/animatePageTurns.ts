@@ -15,20 +15,9 @@ const copyTimeoutMs = 800
 
 /** Animates navigation like turning a page. */
 export function animatePageTurns() {
-  const auth = useAuthStore()
   const currentTab = useCurrentTab()
   const screenClass = useScreenClass()
-  // In low windows, pages are longer than the screen, so they can't turn as a whole.
-  const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
-
-  // Until a reader's settings have loaded, and for guests, use the last reader's setting.
-  let isEnabled = storedPageTurn()
-  watch(() => auth.settings?.pageTurn, setting => {
-    if (typeof setting !== 'boolean') return
-    isEnabled = setting
-    writeStoredJson(storageKey, Number(setting))
-  }, { immediate: true, flush: 'sync' })
-
+  const isPageTurnEnabled = usePageTurnSetting()
   let position = historyPosition()
   let screenCopy: HTMLElement | null = null
 
@@ -45,18 +34,19 @@ export function animatePageTurns() {
       to,
       currentTab: currentTab.value,
       screenClass: screenClass.value,
-      isEnabled: isEnabled && !noTurnQuery.matches,
+      isEnabled: isPageTurnEnabled(),
       steps: stepsSince(position),
     })
     document.documentElement.dataset.turn = mode
     if (mode === 'off') return
     to.meta.pageTransition = turnTransition()
-    if (mode !== 'still' && to.meta.layout !== from.meta.layout) turnWholeScreen(to.meta)
+    if (mode !== 'still' && to.meta.layout !== from.meta.layout) prepareScreenTurn(to.meta)
   })
 
   /** If the layout changes, the old screen with its tab bar is removed at once. So animate a copy of it. */
-  function turnWholeScreen(meta: typeof router.currentRoute.value.meta) {
-    const leavingScreen = screenCopy = cloneScreen()
+  function prepareScreenTurn(meta: typeof router.currentRoute.value.meta) {
+    const leavingScreen = cloneScreen()
+    screenCopy = leavingScreen
     meta.layoutTransition = {
       ...turnTransition(() => {
         if (!leavingScreen?.isConnected) return
@@ -71,14 +61,30 @@ export function animatePageTurns() {
     // After a cancelled navigation, the browser's history is still being restored, so don't read the position.
     if (failure) return removeCopy()
     position = historyPosition()
-    if (!screenCopy) return
-    const unusedCopy = screenCopy
-    setTimeout(() => { if (!unusedCopy.className.includes('-leave-active')) removeCopy(unusedCopy) }, copyTimeoutMs)
+    const copy = screenCopy
+    if (!copy) return
+    setTimeout(() => {
+      const isTurning = copy.className.includes('-leave-active')
+      if (!isTurning) removeCopy(copy)
+    }, copyTimeoutMs)
   })
   router.onError(() => removeCopy())
 }
 
-const storedPageTurn = () => readStoredJson(storageKey) !== 0
+/** Until a reader's settings have loaded, and for guests, the last reader's setting applies. */
+function usePageTurnSetting() {
+  const auth = useAuthStore()
+  let setting = readStoredJson(storageKey) !== 0
+  watch(() => auth.settings?.pageTurn, newSetting => {
+    if (typeof newSetting !== 'boolean') return
+    setting = newSetting
+    writeStoredJson(storageKey, Number(newSetting))
+  }, { immediate: true, flush: 'sync' })
+
+  // In low windows, pages are longer than the screen, so they can't turn as a whole.
+  const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
+  return () => setting && !noTurnQuery.matches
+}
 
 /** Returns the router's number of the current history entry. */
 function historyPosition(): number | null {

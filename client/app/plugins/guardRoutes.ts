@@ -29,11 +29,8 @@ const isOnboarding = ({ path }: RouteLocationNormalized) => path.startsWith('/on
 
 /** Redirects readers and guests away from pages that they may not open. */
 export function guardRoutes() {
-  const auth = useAuthStore()
-  /** Whether the launch screen covers the page because the server can't be reached. It reloads the app later. */
-  const isLaunchScreenShown = () => auth.isReaderUnknown && launchLayer() !== null
-
   router.beforeEach(async (to, from) => {
+    const auth = useAuthStore()
     await auth.load().catch(ignoreApiError)
     if (isLaunchScreenShown()) {
       // The page may change the URL before the app reloads, so remember a guest's invitation now.
@@ -45,17 +42,7 @@ export function guardRoutes() {
       window.location.assign(to.fullPath)
       return new Promise(() => {})
     }
-    // The start page is empty, so always redirect. The launch layer stays until the next page has loaded.
-    if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
-    // A signed-in reader may request another reset link, for another account or their own forgotten password.
-    const needsNewResetLink = from.path === '/reset-password' && to.path === '/forgot-password'
-    if (needsNewResetLink) return true
-    // After onboarding is finished, going back skips its pages.
-    const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
-    if (auth.settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
-    const redirect = guardRedirect(to.meta, auth.signedIn)
-    if (redirect && !auth.signedIn) rememberInvitation(to.path)
-    return redirect ? redirectFrom(to, redirect) : true
+    return allowOrRedirect(to, from)
   })
 
   router.beforeEach(to => {
@@ -65,18 +52,38 @@ export function guardRoutes() {
 
   router.afterEach((to, from, failure) => { if (!failure) updateAppError(to, from) })
 
-  // When the reader changes, leave pages that the new reader or guest may not see.
-  function leaveForbiddenPage() {
-    if (isLaunchScreenShown()) return
-    const current = router.currentRoute.value
-    const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
-    if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
-  }
   readerChanged.on(leaveForbiddenPage)
   // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
   serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
 
   window.addEventListener('storage', ({ key }) => { if (key === readerKey) followReaderOfOtherTabs() })
+}
+
+/** Whether the launch screen covers the page because the server can't be reached. It reloads the app later. */
+const isLaunchScreenShown = () => useAuthStore().isReaderUnknown && launchLayer() !== null
+
+function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormalized) {
+  const { settings, signedIn } = useAuthStore()
+  // The start page is empty, so always redirect. The launch layer stays until the next page has loaded.
+  if (to.path === '/') return { path: signedIn ? '/home' : '/welcome', replace: true }
+  // A signed-in reader may request another reset link, for another account or their own forgotten password.
+  const needsNewResetLink = from.path === '/reset-password' && to.path === '/forgot-password'
+  if (needsNewResetLink) return true
+  // After onboarding is finished, going back skips its pages.
+  const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
+  if (settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
+
+  const redirect = guardRedirect(to.meta, signedIn)
+  if (redirect && !signedIn) rememberInvitation(to.path)
+  return redirect ? redirectFrom(to, redirect) : true
+}
+
+/** Leaves the page if the new reader or guest may not see it. */
+function leaveForbiddenPage() {
+  if (isLaunchScreenShown()) return
+  const current = router.currentRoute.value
+  const redirect = current !== START_LOCATION && guardRedirect(current.meta, useAuthStore().signedIn)
+  if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
 }
 
 function updateAppError(to: RouteLocationNormalized, from: RouteLocationNormalized) {

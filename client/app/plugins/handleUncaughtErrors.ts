@@ -8,7 +8,7 @@ const repeatAfterMs = 3000
 /** Handles uncaught errors: logs them to the console and the crash log, and shows a toast. */
 export function handleUncaughtErrors(app: App) {
   const ui = useUiStore()
-  let lastShown: string | null = null
+  let recentMessage: string | null = null
 
   function reportError(thrown: unknown) {
     const message = crashMessage(thrown)
@@ -18,9 +18,9 @@ export function handleUncaughtErrors(app: App) {
     if (isExpectedError(thrown)) return
 
     logUnexpectedError(thrown)
-    if (message === lastShown) return
-    lastShown = message
-    setTimeout(() => { if (lastShown === message) lastShown = null }, repeatAfterMs)
+    if (message === recentMessage) return
+    recentMessage = message
+    setTimeout(() => { if (recentMessage === message) recentMessage = null }, repeatAfterMs)
     ui.toast('errors.crash', 'error', { msg: message.slice(0, 160) })
   }
 

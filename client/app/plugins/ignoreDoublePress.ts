@@ -8,29 +8,33 @@ const pressKeys = ['Enter', ' ', 'Escape']
 /** Controls that would switch back if they were pressed again. */
 const choiceSelector = '[aria-pressed], [aria-checked], [aria-selected]'
 
+export function ignoreDoublePress() {
+  ignoreSecondClick()
+  ignoreHeldKeys()
+}
+
 /**
  * Ignores the second press of a double press if it hits another control. After the first press, something else may have
  * moved under the finger, such as the next request in a list or a button that confirms a deletion. Any further press
  * counts.
- *
- * Repeated events of a key that is held down are ignored if the focus has moved since the first one, and for controls
- * that would switch back.
  */
-export function ignoreDoublePress() {
+function ignoreSecondClick() {
   let lastControl: Element | null = null
-  let keyTarget: EventTarget | null = null
-
   useEventListener(window, 'click', event => {
     if (isForwardedClick()) return
     const control = event.target instanceof Element ? event.target.closest(controlSelector) : null
     const isOtherControl = control && lastControl && !control.contains(lastControl) && !lastControl.contains(control)
-    if (isOtherControl && isSecondPress(event)) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
+    if (isOtherControl && isSecondPress(event)) cancelEvent(event)
     lastControl = control
   }, { capture: true })
+}
 
+/**
+ * Ignores repeated events of a key that is held down if the focus has moved since the first one, and for controls that
+ * would switch back.
+ */
+function ignoreHeldKeys() {
+  let keyTarget: EventTarget | null = null
   useEventListener(window, 'keydown', event => {
     const { key, repeat, target } = event
     if (!pressKeys.includes(key)) return
@@ -39,9 +43,11 @@ export function ignoreDoublePress() {
       return
     }
     const isChoice = target instanceof Element && target.matches(choiceSelector)
-    if (target !== keyTarget || isChoice) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
+    if (target !== keyTarget || isChoice) cancelEvent(event)
   }, { capture: true })
+}
+
+function cancelEvent(event: Event) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
 }

@@ -20,12 +20,15 @@ export function loadPageChunks() {
   /** Path of the last page that failed to load. */
   const failedPath = shallowRef('')
 
-  router.afterEach(({ meta: { prefetch: next = [] } }) => {
-    void runWhenIdle([next].flat().map(path => () => loadPage(path)))
+  router.afterEach(({ meta: { prefetch = [] } }) => {
+    const nextPaths = [prefetch].flat()
+    void runWhenIdle(nextPaths.map(path => () => loadPage(path)))
   })
 
   router.onError(async (error, to) => {
-    if (!isChunkLoadError(error) || await restartApp(to.fullPath)) return
+    if (!isChunkLoadError(error)) return
+    const isRestarting = await restartApp(to.fullPath)
+    if (isRestarting) return
     ui.apiError(new ApiError(0, 'offline'))
     failedPath.value = to.fullPath
   })
@@ -43,8 +46,9 @@ async function restartApp(path: string): Promise<boolean> {
     const lastRestart = sessionStorage.getItem(storageKey)
     const [restartedAt = 0, delayMs = 0] = JSON.parse(lastRestart ?? '[]') as number[]
     const elapsedMs = Date.now() - restartedAt
+    if (elapsedMs < delayMs) return false
     // If the server can't be reached, the browser would replace the app with its own error page.
-    if (elapsedMs < delayMs || !await isServerReachable()) return false
+    if (!await isServerReachable()) return false
     // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
     if (hasRestarted || router.currentRoute.value.path !== currentPath) return true

@@ -21,7 +21,7 @@ const timeoutMs = 1500
 export function restoreScroll() {
   const scrolledElements = new Set<Element>()
   const savedPositions = new Map<string, ScrollPosition[]>()
-  let currentEntry = historyEntry()
+  let currentEntryKey = historyEntryKey()
   let isHistoryNavigation = false
   let restoration = new AbortController()
 
@@ -33,11 +33,12 @@ export function restoreScroll() {
 
   // The new page hasn't been rendered, so the positions are still those of the old one.
   router.afterEach(async (to, from, failure) => {
-    const positions = isHistoryNavigation && !failure && savedPositions.get(historyEntry())
+    const wasHistoryNavigation = isHistoryNavigation
     isHistoryNavigation = false
     if (failure) return
-    savedPositions.set(currentEntry, [...scrolledElements].filter(isOnPage).map(positionOf))
-    currentEntry = historyEntry()
+    const positionsToRestore = wasHistoryNavigation && savedPositions.get(historyEntryKey())
+    savedPositions.set(currentEntryKey, [...scrolledElements].filter(isOnPage).map(positionOf))
+    currentEntryKey = historyEntryKey()
     if (to.path === from.path) return
 
     scrolledElements.clear()
@@ -45,13 +46,15 @@ export function restoreScroll() {
     restoration = new AbortController()
     const { signal } = restoration
     await nextTick()
-    // In low windows, this element scrolls instead of the page, and is kept between pages.
-    document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
-    if (positions) restorePositions(positions, signal)
+    scrollStageToTop()
+    if (positionsToRestore) restorePositions(positionsToRestore, signal)
   })
 }
 
-const historyEntry = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
+/** In low windows, the stage scrolls instead of the page, and is kept between pages. */
+const scrollStageToTop = () => document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
+
+const historyEntryKey = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
 
 /** Excludes sheets, which are closed when the reader comes back, and leaving pages. */
 const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')

@@ -27,15 +27,14 @@ export function scrollWithKeys() {
     const { target, key, shiftKey } = event
     const step = stepsByKey[key]
     const hasModifier = event.ctrlKey || event.altKey || event.metaKey
-    if (!step || event.defaultPrevented || hasModifier) return
-    if (modalStack.length || !(target instanceof Element)) return
-    const isKeyForTarget = target.closest(fieldSelector) || (key === ' ' && target.closest(buttonSelector))
-    if (isKeyForTarget || isInScrollable(target)) return
+    if (!step || event.defaultPrevented || hasModifier || modalStack.length) return
+    if (!(target instanceof Element) || usesKey(target, key)) return
 
     const scroller = findPageScroller()
     if (!scroller) return
     event.preventDefault()
-    const distance = step(scroller.clientHeight) * (key === ' ' && shiftKey ? -1 : 1)
+    const direction = key === ' ' && shiftKey ? -1 : 1
+    const distance = direction * step(scroller.clientHeight)
     const skipsAnimation = event.repeat || matchMedia('(prefers-reduced-motion: reduce)').matches
     const top = Math.max(0, Math.min(scroller.scrollHeight, scroller.scrollTop + distance))
     scroller.scrollTo({ top, behavior: skipsAnimation ? 'instant' : 'smooth' })
@@ -47,6 +46,11 @@ export function scrollWithKeys() {
     if (isInScrollingRow(target.parentElement)) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   })
 }
+
+/** Whether the element reacts to the key, or is in a scrollable element, for which browsers handle the key. */
+const usesKey = (element: Element, key: string) => element.closest(fieldSelector) !== null
+  || (key === ' ' && element.closest(buttonSelector) !== null)
+  || isInScrollable(element)
 
 const isScrollable = (element: Element) =>
   element.scrollHeight > element.clientHeight + 1 && /auto|scroll/.test(getComputedStyle(element).overflowY)

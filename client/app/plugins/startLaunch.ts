@@ -20,31 +20,34 @@ const loadPreload = () => import('@/app/launch/preload')
 
 /** Starts the launch and provides its outcome, which the launch screen waits for. */
 export function startLaunch(app: App) {
-  const gate = launchLayer() ? openGate() : Promise.resolve<LaunchOutcome>('open')
-  app.provide('launch', gate)
+  const outcome = launchLayer() ? launchApp() : Promise.resolve<LaunchOutcome>('open')
+  app.provide('launch', outcome)
 }
 
-function openGate(): Promise<LaunchOutcome> {
+function launchApp(): Promise<LaunchOutcome> {
   for (const font of firstFonts) document.fonts.load(font).catch(() => {})
-
-  // The last reader has probably come back. Load the code of their page while the server still checks the session.
-  const { pathname } = window.location
-  const firstPath = lastReaderId() ? '/home' : '/welcome'
-  loadPage(pathname === '/' ? firstPath : pathname).catch(() => {})
-  if (lastReaderId()) loadPreload().catch(() => {})
+  loadFirstPageCode()
 
   const auth = useAuthStore()
-  const gate = waitForLaunch({
+  const launch = waitForLaunch({
     signIn: auth.load,
     preload: async () => (await loadPreload()).preloadFirstScreens(),
     isOnline: () => navigator.onLine,
     now: () => performance.now(),
-    latest: isNative() ? maxLaunchMs.phone : maxLaunchMs.browser,
+    deadline: isNative() ? maxLaunchMs.phone : maxLaunchMs.browser,
   })
-  void gate.then(async outcome => {
+  void launch.then(async outcome => {
     if (outcome !== 'open' || !auth.signedIn) return
     const preload = await loadPreload().catch(() => null)
     if (preload) void runWhenIdle(preload.idleTasks())
   })
-  return gate
+  return launch
+}
+
+/** The last reader has probably come back. Load the code of their page while the server still checks the session. */
+function loadFirstPageCode() {
+  const { pathname } = window.location
+  const firstPath = lastReaderId() ? '/home' : '/welcome'
+  loadPage(pathname === '/' ? firstPath : pathname).catch(() => {})
+  if (lastReaderId()) loadPreload().catch(() => {})
 }

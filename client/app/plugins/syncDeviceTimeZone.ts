@@ -13,7 +13,8 @@ export function syncDeviceTimeZone() {
   let lastSent: { id: Id, timeZone: string } | null = null
 
   function send(id: Id, timeZone: string) {
-    const sent = lastSent = { id, timeZone }
+    const sent = { id, timeZone }
+    lastSent = sent
     call('PUT /me/time-zone', { body: { timeZone } }).catch(error => {
       logUnexpectedError(error)
       if (lastSent === sent) lastSent = null

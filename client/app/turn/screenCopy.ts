@@ -20,16 +20,21 @@ export function cloneScreen(): HTMLElement | null {
   const originals = new Map<Element, Element>()
   const copies = [copy, ...copy.querySelectorAll('*')]
   for (const [index, original] of [screen, ...screen.querySelectorAll('*')].entries()) {
-    const copied = copies[index]
-    if (!copied) break
-    originals.set(copied, original)
-    if (original.scrollTop) copied.scrollTop = original.scrollTop
-    if (original.scrollLeft) copied.scrollLeft = original.scrollLeft
-    if (copied instanceof HTMLImageElement) copied.decoding = 'sync'
-    if (original instanceof HTMLCanvasElement) (copied as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
+    const elementCopy = copies[index]
+    if (!elementCopy) break
+    originals.set(elementCopy, original)
+    copyAppearance(original, elementCopy)
   }
   alignAnimations(screen, copy, originals)
   return copy
+}
+
+/** Copies what a cloned element lacks: its scroll position and the content of a canvas. */
+function copyAppearance(original: Element, copy: Element) {
+  if (original.scrollTop) copy.scrollTop = original.scrollTop
+  if (original.scrollLeft) copy.scrollLeft = original.scrollLeft
+  if (copy instanceof HTMLImageElement) copy.decoding = 'sync'
+  if (original instanceof HTMLCanvasElement) (copy as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
 }
 
 /** Continues all animations in the copy where they are in the original, and cancels those that have finished. */
