@@ -71,10 +71,12 @@ export function animatePageTurns() {
   router.onError(() => removeCopy())
 }
 
+const storedPageTurn = () => readStoredJson(storageKey) !== 0
+
 /** Until a reader's settings have loaded, and for guests, the last reader's setting applies. */
 function usePageTurnSetting() {
   const auth = useAuthStore()
-  let setting = readStoredJson(storageKey) !== 0
+  let setting = storedPageTurn()
   watch(() => auth.settings?.pageTurn, newSetting => {
     if (typeof newSetting !== 'boolean') return
     setting = newSetting

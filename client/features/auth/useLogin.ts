@@ -26,7 +26,8 @@ export function useLogin() {
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
       onboarding.discardGuestAnswers()
-      await router.push(takeRedirect() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
+      const startPage = settings.onboarded ? '/home' : '/onboarding/import'
+      await router.push(takeRedirect() ?? startPage)
     } catch (error) {
       if (isWrongCredentials(error)) errorKey.value = 'errors.invalid_credentials'
       else ui.apiError(error)

@@ -13,8 +13,8 @@ const formErrorCodes = ['invalid_token', 'weak_password']
 /** Sets a new password, using the token from an emailed link. */
 export function useNewPassword() {
   const auth = useAuthStore()
-  const router = useRouter()
-  const token = takeTokenFromAddress(auth.isReaderUnknown)
+  const willReload = auth.isReaderUnknown
+  const token = takeTokenFromAddress(willReload)
   const password = ref('')
   const done = ref(false)
   /** Whether a response was lost. The server may have saved the password, and then reports the link as expired. */
@@ -29,22 +29,23 @@ export function useNewPassword() {
 
   const { busy, run } = useAction(
     () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
-    { onSuccess: showDone, handleError: showError },
+    { onSuccess: handleSaved, handleError: handleSaveError },
   )
 
-  function showDone() {
+  function handleSaved() {
     done.value = true
     restoreRedirect()
   }
 
-  function showError(error: unknown): boolean {
+  /** Returns whether the form shows the error. */
+  function handleSaveError(error: unknown): boolean {
     if (isNetworkError(error)) {
       mayBeSaved.value = true
       restoreRedirect()
     }
-    const isFormError = error instanceof ApiError && formErrorCodes.includes(error.code)
-    if (isFormError) errorKey.value = dynamicKey(`errors.${error.code}`)
-    return isFormError
+    const isShownInForm = error instanceof ApiError && formErrorCodes.includes(error.code)
+    if (isShownInForm) errorKey.value = dynamicKey(`errors.${error.code}`)
+    return isShownInForm
   }
 
   async function save() {
@@ -52,19 +53,22 @@ export function useNewPassword() {
     if (!errorKey.value) await run()
   }
 
-  const { busy: leaving, run: signOut } = useAction(async () => {
+  return { state, mayBeSaved, password, busy, errorKey, save, loginButtonProps: useLoginButton() }
+}
+
+/**
+ * The login page redirects signed-in readers to home. So the button signs them out first, since the new password may be
+ * somebody else's. If the server can't be reached, they stay signed in, because nobody could sign in then.
+ */
+function useLoginButton() {
+  const auth = useAuthStore()
+  const router = useRouter()
+  const { busy, run: signOut } = useAction(async () => {
     await auth.sendSignOut()
     await auth.forgetSession()
   }, { onSuccess: () => router.push('/login') })
-  /**
-   * The login page redirects signed-in readers to home. So the button signs them out first, since the new password may
-   * be somebody else's. If the server can't be reached, they stay signed in, because nobody could sign in then.
-   */
-  const loginButtonProps = computed(() => auth.signedIn
-    ? { busy: leaving.value, onClick: () => signOut() }
-    : { to: '/login' })
 
-  return { state, mayBeSaved, password, busy, errorKey, save, loginButtonProps }
+  return computed(() => auth.signedIn ? { busy: busy.value, onClick: () => signOut() } : { to: '/login' })
 }
 
 /**

@@ -16,7 +16,7 @@ import { shownBlocks, type ShownBlock } from './shownBlocks'
 
 export function useHomePage() {
   const library = useLibraryStore()
-  const social = useSocialStore()
+  const { sharedReadsLoaded, loadSharedReads } = useSharedReads()
   const ui = useUiStore()
 
   const now = useCurrentTime()
@@ -39,11 +39,6 @@ export function useHomePage() {
     }
   }
 
-  /** Whether the first load of the shared reads has ended. */
-  const sharedReadsLoaded = ref(social.overview !== null)
-  /** If this fails, the shared reads stay hidden until the next load. */
-  const loadSharedReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
-
   async function loadPage() {
     const homeRequest = loadHome()
     void loadSharedReads()
@@ -65,6 +60,15 @@ export function useHomePage() {
 
   const retry = () => loadHome()
   return { home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, ...useVisibleBlocks(), loadPage, retry }
+}
+
+function useSharedReads() {
+  const social = useSocialStore()
+  /** Whether the first load of the shared reads has ended. */
+  const sharedReadsLoaded = ref(social.overview !== null)
+  /** If this fails, the shared reads stay hidden until the next load. */
+  const loadSharedReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
+  return { sharedReadsLoaded, loadSharedReads }
 }
 
 /** Whether content is still loading, or was when the launch screen disappeared. */

@@ -91,14 +91,17 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     const sentAnswers: StoredAnswers = { ...pendingAnswers.value, readerId, before: accountAnswers() }
     store(sentAnswers)
     const sentDraft = draft.value
+    const hasSettings = settingNames.some(name => name in sentAnswers)
+    const hasGoal = 'booksPerYear' in sentAnswers
     const [settingsResult, goalResult] = await Promise.allSettled([
-      settingNames.some(name => name in sentAnswers) && saveSettings(sentDraft),
-      'booksPerYear' in sentAnswers && saveGoal(sentDraft),
+      hasSettings && saveSettings(sentDraft),
+      hasGoal && saveGoal(sentDraft),
     ])
 
     keepAnswers((name, answer) => {
       const wasChangedMeanwhile = answer !== sentAnswers[name]
-      return wasChangedMeanwhile || mustRetry(name === 'booksPerYear' ? goalResult : settingsResult)
+      const result = name === 'booksPerYear' ? goalResult : settingsResult
+      return wasChangedMeanwhile || mustRetry(result)
     })
     const failure = [settingsResult, goalResult].find(result => result.status === 'rejected')
     if (failure) throw failure.reason

@@ -8,6 +8,7 @@ import { isPasswordLongEnough } from '../passwords'
 import { useOnboardingStore } from './draft'
 
 type FieldName = 'username' | 'email' | 'password'
+type AccountForm = Record<FieldName, string>
 
 /** The form field to which each error code of the server belongs. */
 const fieldByErrorCode: Record<string, FieldName> = {
@@ -24,8 +25,9 @@ export function useNewAccount() {
   const ui = useUiStore()
   const onboarding = useOnboardingStore()
   const router = useRouter()
+  const register = useRegistration()
 
-  const form = ref<Record<FieldName, string>>({ username: '', email: '', password: '' })
+  const form = ref<AccountForm>({ username: '', email: '', password: '' })
   const errors = ref<Partial<Record<FieldName, MessageKey>>>({})
   const busy = ref(false)
 
@@ -40,7 +42,7 @@ export function useNewAccount() {
     busy.value = true
     try {
       // The previous attempt may have created the account, but failed to open the next page.
-      if (!auth.signedIn) await register()
+      if (!auth.signedIn) await register(form.value)
       // Continue even if this fails: the next page sends the answers again.
       await onboarding.sendAnswers().catch(ui.apiError)
       await router.replace('/onboarding/import')
@@ -48,25 +50,6 @@ export function useNewAccount() {
       showError(error)
     } finally {
       busy.value = false
-    }
-  }
-
-  /** Whether a response was lost. If the username is taken now, it may be by this very account, so try to sign in. */
-  let mayBeRegistered = false
-
-  async function register() {
-    const username = form.value.username.trim().toLowerCase()
-    const email = form.value.email.trim()
-    const { password } = form.value
-    // Store all answers, including defaults that the guest has left unchanged.
-    onboarding.update(onboarding.draft)
-    try {
-      await auth.register({ email, username, displayName: username, password })
-    } catch (error) {
-      mayBeRegistered ||= isNetworkError(error)
-      if (!mayBeRegistered) throw error
-      await auth.login(email, password).catch(() => { throw error })
-      onboarding.discardGuestAnswers()
     }
   }
 
@@ -78,4 +61,27 @@ export function useNewAccount() {
   }
 
   return { form, errors, busy, create }
+}
+
+function useRegistration() {
+  const auth = useAuthStore()
+  const onboarding = useOnboardingStore()
+  /** Whether a response was lost. If the username is taken now, it may be by this very account, so try to sign in. */
+  let mayBeRegistered = false
+
+  return async function register(form: AccountForm) {
+    const username = form.username.trim().toLowerCase()
+    const email = form.email.trim()
+    const { password } = form
+    // Store all answers, including defaults that the guest has left unchanged.
+    onboarding.update(onboarding.draft)
+    try {
+      await auth.register({ email, username, displayName: username, password })
+    } catch (registrationError) {
+      mayBeRegistered ||= isNetworkError(registrationError)
+      if (!mayBeRegistered) throw registrationError
+      await auth.login(email, password).catch(() => { throw registrationError })
+      onboarding.discardGuestAnswers()
+    }
+  }
 }

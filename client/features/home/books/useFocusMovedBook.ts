@@ -12,9 +12,9 @@ export function useFocusMovedBook(onHome: () => readonly UserBook[]) {
     if (focused.isConnected) return
     const [firstBook] = onHome()
     const movedCheckbox = document.getElementById(focused.id)
-    const next = movedCheckbox ?? (firstBook && document.getElementById(homeCheckboxId(firstBook)))
-    next?.focus({ preventScroll: true })
+    const checkbox = movedCheckbox ?? (firstBook && document.getElementById(homeCheckboxId(firstBook)))
+    checkbox?.focus({ preventScroll: true })
     // Scroll only for keyboard users, who need to see the focused element.
-    if (next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })
+    if (checkbox?.matches(':focus-visible')) checkbox.scrollIntoView({ block: 'nearest' })
   })
 }

@@ -36,7 +36,8 @@ export function useHomeBlocks() {
       if (!isRefused(error)) return ui.apiError(error)
       if (!isNewest()) return
       // An older server rejects any list with the recap, so send the list without it.
-      return changeSettings({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
+      const blocksWithoutRecap = homeBlocks.filter(({ key }) => key !== 'recap')
+      return changeSettings({ homeBlocks: blocksWithoutRecap })
     }
   }
 

@@ -16,9 +16,7 @@ export function useFinishedBook(userBookId: Id) {
   const library = useLibraryStore()
 
   const book = computed(() => library.books.get(userBookId))
-  /** New badges, which are shown only once. */
-  const badges = library.finishBadges[userBookId] ?? []
-  delete library.finishBadges[userBookId]
+  const badges = takeNewBadges(userBookId)
 
   const today = dayKey()
   const hasFreshCount = ref(false)
@@ -36,4 +34,12 @@ export function useFinishedBook(userBookId: Id) {
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 
   return { book, badges, line, hasFreshCount, loadBook, rate }
+}
+
+/** Returns the new badges of a finished book only once, so that they aren't shown again. */
+function takeNewBadges(userBookId: Id) {
+  const { finishBadges } = useLibraryStore()
+  const badges = finishBadges[userBookId] ?? []
+  delete finishBadges[userBookId]
+  return badges
 }

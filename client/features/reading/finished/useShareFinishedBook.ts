@@ -38,7 +38,8 @@ export function useShareFinishedBook(userBookId: Id) {
         loadSavedReview(userBookId),
       ])
       const shelf = typeof query.tab === 'string' ? query.tab : null
-      if (!canShareFinished(loadedBook, shelfVisibilities(privacy, loadedBook.status, shelf))) {
+      const visibilities = shelfVisibilities(privacy, loadedBook.status, shelf)
+      if (!canShareFinished(loadedBook, visibilities)) {
         if (page?.active) await router.replace(`/book/${loadedBook.book.id}`)
         return
       }

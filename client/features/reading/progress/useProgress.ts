@@ -16,6 +16,10 @@ import { usePositionInBook, type EnteredPosition } from './usePositionInBook'
 /** Unsaved input, stored in `history.state` while the reader looks at the other options. */
 interface ProgressDraft { place: EnteredPosition, minutes: number }
 
+function throwUnlessRetried(error: unknown) {
+  if (!willBeRetried(error)) throw error
+}
+
 /** Changes how far a book has been read, without a timer. */
 export function useProgress(userBookId: Id) {
   const page = getCurrentScope()
@@ -75,7 +79,7 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     sendProgress().catch(error => {
-      if (willBeRetried(error)) ui.refreshError(error) // The offline banner is enough.
+      if (willBeRetried(error)) ui.refreshError(error) // Shows no toast, since the offline banner is enough.
       else ui.apiError(error)
       busy.value = false
     })
@@ -93,7 +97,7 @@ export function useProgress(userBookId: Id) {
     if (busy.value) return
     busy.value = true
     try {
-      if (minutes.value) await sendProgress().catch(error => { if (!willBeRetried(error)) throw error })
+      if (minutes.value) await sendProgress().catch(throwUnlessRetried)
       minutes.value = 0
       if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
       await openFinishedPage()

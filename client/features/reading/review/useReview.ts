@@ -6,6 +6,7 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
+import { useReviewStore } from '@/stores/review'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -14,21 +15,31 @@ import { useReviewDraft } from './useReviewDraft'
 
 /** Loads, edits and posts the review of a book. */
 export function useReview(userBookId: Id) {
-  const router = useRouter()
-  const ui = useUiStore()
   const library = useLibraryStore()
-  const { review, draft, waiting } = useReviewDraft(userBookId)
+  const { review, draft, isDraftLoading } = useReviewDraft(userBookId)
+  const { widestAudience, loading, failed, loadReview } = useLoadReview(userBookId)
 
   const book = computed(() => library.books.get(userBookId))
-  const audience = serverRecord(() => call('GET /library/:id/review/audience', { params: { id: userBookId } }))
-  const visibleTo = computed(() => stricterOf(draft.value.visibility, audience.value.value?.most ?? 'everyone'))
+  const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
+  const post = usePostReview(userBookId)
+
+  return { review, draft, isDraftLoading, book, visibleTo, atMax, loading, failed, loadReview, post }
+}
+
+function useLoadReview(userBookId: Id) {
+  const ui = useUiStore()
+  const library = useLibraryStore()
+  const review = useReviewStore()
+  const { value: audience, load: loadAudience } = serverRecord(() =>
+    call('GET /library/:id/review/audience', { params: { id: userBookId } }))
+  const widestAudience = computed(() => audience.value?.most ?? 'everyone')
 
   const loading = ref(false)
   const failed = ref(false)
   async function loadReview(reportError = ui.apiError) {
     loading.value = true
-    audience.load().catch(ignoreApiError)
+    loadAudience().catch(ignoreApiError)
     try {
       const { rating } = await library.get(userBookId)
       await review.load(userBookId, rating)
@@ -40,16 +51,25 @@ export function useReview(userBookId: Id) {
       loading.value = false
     }
   }
-
   useAutoRefetch(() => failed.value && loadReview(ui.refreshError))
+
+  return { widestAudience, loading, failed, loadReview }
+}
+
+/** Returns a function that posts the review and opens home. */
+function usePostReview(userBookId: Id) {
+  const router = useRouter()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+  const review = useReviewStore()
 
   const { run: post } = useAction(async () => {
     const savedReview = await review.save()
     if (!savedReview) return
-    if (book.value) library.remember({ ...book.value, hasReview: true, rating: savedReview.rating })
+    const book = library.books.get(userBookId)
+    if (book) library.remember({ ...book, hasReview: true, rating: savedReview.rating })
     ui.toast('review.posted', 'info')
     return savedReview
   }, { onSuccess: savedReview => savedReview && router.push('/home') })
-
-  return { review, draft, waiting, book, visibleTo, atMax, loading, failed, loadReview, post }
+  return post
 }

@@ -12,7 +12,7 @@ import { findTopics, firstTopics } from './warningTopics'
 export function useReviewWarnings(userBookId: Id) {
   const { t } = useTranslate()
   const library = useLibraryStore()
-  const { review, draft, waiting } = useReviewDraft(userBookId)
+  const { review, draft, isDraftLoading } = useReviewDraft(userBookId)
 
   const commonTopics = ref(firstTopics())
   const search = ref('')
@@ -33,5 +33,5 @@ export function useReviewWarnings(userBookId: Id) {
   }
   useAutoRefetch(loadTopics)
 
-  return { review, draft, waiting, search, searching, showAll, shownTopics, labelOf, loadTopics }
+  return { review, draft, isDraftLoading, search, searching, showAll, shownTopics, labelOf, loadTopics }
 }

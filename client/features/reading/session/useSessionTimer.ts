@@ -39,7 +39,7 @@ export function useSessionTimer(userBookId: Id) {
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
 
-  function show(newState: SessionTimerState | null) {
+  function showState(newState: SessionTimerState | null) {
     state.value = newState
     now.value = Date.now()
     checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
@@ -47,13 +47,13 @@ export function useSessionTimer(userBookId: Id) {
 
   function save<State extends SessionTimerState | null>(newState: State): State {
     saveSessionState(newState, userBookId)
-    show(newState)
+    showState(newState)
     return newState
   }
 
   // Another window may change the session, and the browser may restore this page from memory with an old state. Without
   // the stored state, a session that was stopped elsewhere would be counted twice.
-  const showStoredState = () => show(loadSessionState(userBookId, readerId))
+  const showStoredState = () => showState(loadSessionState(userBookId, readerId))
   useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
   useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
 

@@ -6,18 +6,15 @@ import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 
+const progressPath = (id: Id) => `/reading/${id}/progress`
+
 /** Loads and changes the status and dates of a book, and starts a reread if the reader asks for one. */
 export function useBookStatus(userBookId: Id) {
-  const page = getCurrentScope()
-  const router = useRouter()
   const ui = useUiStore()
   const library = useLibraryStore()
 
   /** Includes changes that aren't saved yet. The library rolls back those that fail. */
   const book = computed(() => library.books.get(userBookId))
-  const wantsReread = ref(false)
-  const leaving = ref(false)
-
   const handleBookError = useBookErrorHandler()
   const refetchBook = () => library.get(userBookId, true)
   const loadBook = () => refetchBook().catch(handleBookError)
@@ -28,17 +25,30 @@ export function useBookStatus(userBookId: Id) {
     latestChange = library.patch(userBookId, fields).catch(ui.apiError)
   }
 
-  const progressPath = (id: Id) => `/reading/${id}/progress`
+  return { book, loadBook, change, ...useReread(userBookId, () => latestChange) }
+}
+
+/** Starts a reread when the reader leaves the page, if `wantsReread` is set. */
+function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undefined) {
+  const page = getCurrentScope()
+  const router = useRouter()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+
+  const wantsReread = ref(false)
+  const leaving = ref(false)
   let startedReread: UserBook | null = null
+
+  const mayStartReread = () => wantsReread.value && library.books.has(userBookId)
 
   /** Starts the reread if the reader wants one, and returns to the progress page. */
   async function leave() {
     if (leaving.value) return
     leaving.value = true
     try {
-      if (wantsReread.value && book.value) {
+      if (mayStartReread()) {
         // Only a finished book can be reread, and the change that finishes it may still be pending.
-        await latestChange
+        await waitForChange()
         startedReread = await library.reread(userBookId)
       }
       if (page?.active) await openProgressPage()
@@ -65,12 +75,12 @@ export function useBookStatus(userBookId: Id) {
     // The browser's back button changes the address before this guard runs, and a link only afterwards. Going back
     // starts the reread that the reader wants. A link, such as that to the cover colour, doesn't.
     const isBackNavigation = router.options.history.location === to.fullPath
-    const mustStartReread = isBackNavigation && wantsReread.value && book.value && !startedReread
+    const mustStartReread = isBackNavigation && mayStartReread() && !startedReread
     if (!mustStartReread) return true
     void leave()
     return false
   })
   onScopeDispose(removeGuard)
 
-  return { book, wantsReread, leaving, loadBook, change, leave }
+  return { wantsReread, leaving, leave }
 }

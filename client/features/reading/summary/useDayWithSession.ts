@@ -22,14 +22,14 @@ export function useDayWithSession(
   const library = useLibraryStore()
 
   /** The days of the session, the latest first. If the timer was forgotten, they change with the confirmed minutes. */
-  const sessionDays = computed<ReturnType<typeof daysRead>>(() =>
+  const daysLatestFirst = computed<ReturnType<typeof daysRead>>(() =>
     confirmedSession.value ? daysRead(confirmedSession.value) : [{ localDate: dayKey(), durationS: 0 }])
-  const lastDay = computed(() => sessionDays.value[0].localDate)
-  const firstDay = computed(() => sessionDays.value.at(-1)?.localDate ?? lastDay.value)
+  const lastDay = computed(() => daysLatestFirst.value[0].localDate)
+  const firstDay = computed(() => daysLatestFirst.value.at(-1)?.localDate ?? lastDay.value)
 
   const minutesBeforeMidnight = computed(() => {
     const dayBefore = addDays(lastDay.value, -1)
-    const evening = sessionDays.value.find(({ localDate }) => localDate === dayBefore)
+    const evening = daysLatestFirst.value.find(({ localDate }) => localDate === dayBefore)
     return Math.round((evening?.durationS ?? 0) / 60)
   })
 
@@ -42,7 +42,7 @@ export function useDayWithSession(
     // The home data already includes this session, unless its minutes must still be confirmed.
     if (library.home && !mustConfirmMinutes) return rollOverToday(library.home.today, lastDay.value)
     const home = homeByDay.values.value[firstDay.value] ?? library.home
-    return addSessionDays(home?.today ?? unknownDay, sessionDays.value)
+    return addSessionDays(home?.today ?? unknownDay, daysLatestFirst.value)
   })
 
   return { today, lastDay, minutesBeforeMidnight, loadFirstDay }

@@ -13,17 +13,18 @@ import type { StoppedSession } from '@/utils/reading/readingSession'
 import type { usePositionInBook } from '../progress/usePositionInBook'
 import type { useStoppedSession } from './useStoppedSession'
 
+type Session = ReturnType<typeof useStoppedSession>
+type Position = ReturnType<typeof usePositionInBook>
+
 /** Saves a session with the position that the reader reached, finishes the book if asked to, and leaves the page. */
 export function useSaveSession(
-  userBookId: Id,
-  { mustConfirmMinutes, sessionToSave, savedResult, isStored, removeFromDevice }: ReturnType<typeof useStoppedSession>,
-  position: ReturnType<typeof usePositionInBook>,
-  lastDay: Readonly<Ref<Day>>,
+  userBookId: Id, session: Session, position: Position, lastDay: Readonly<Ref<Day>>,
 ) {
+  const { sessionToSave, removeFromDevice } = session
   const router = useRouter()
   const leave = useGoBack()
   const ui = useUiStore()
-  const library = useLibraryStore()
+  const saveSessionOrPosition = useSaveReading(userBookId, session, position)
 
   /** Leaves the page after the book was removed from the library, which deletes its sessions, too. */
   function leaveRemovedBook() {
@@ -31,6 +32,33 @@ export function useSaveSession(
     ui.toast('session.bookGone')
     leave('/home')
   }
+
+  const { busy, run } = useAction(async (bookFinished: boolean) => {
+    await saveSessionOrPosition().catch(error => {
+      // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
+      if (bookFinished || !willBeRetried(error)) throw error
+      ui.toast('session.kept', 'info')
+    })
+    if (bookFinished) await finishBook(userBookId, sessionToSave.value && lastDay.value)
+    // If the page is reloaded before this point, it still needs the stored session.
+    removeFromDevice()
+  }, {
+    onSuccess: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    handleError: error => {
+      if (!isNotFound(error)) return false
+      leaveRemovedBook()
+      return true
+    },
+  })
+
+  return { busy, done: () => run(false), saveAndFinishBook: () => run(true), leaveRemovedBook }
+}
+
+/** Returns a function that saves the session, or only the position if there is no session to save. */
+function useSaveReading(
+  userBookId: Id, { mustConfirmMinutes, sessionToSave, savedResult, isStored }: Session, position: Position,
+) {
+  const library = useLibraryStore()
 
   async function saveSession(session: StoppedSession) {
     // Store the confirmed minutes, so that a reload of the page suggests them again.
@@ -48,39 +76,20 @@ export function useSaveSession(
     if (hasNewPage || percent !== undefined) await library.progress(userBookId, page, 0, percent)
   }
 
-  async function saveSessionOrPosition() {
+  return async function saveSessionOrPosition() {
     const wasConfirmedElsewhere = mustConfirmMinutes && !savedResult.value && !isStored()
     if (sessionToSave.value && !wasConfirmedElsewhere) await saveSession(sessionToSave.value)
     else await savePosition()
   }
+}
 
-  function finishBook() {
-    const book = library.books.get(userBookId)
-    const endedYesterday = sessionToSave.value !== null && lastDay.value === addDays(dayKey(), -1)
-    const isFinishedAlready = book?.status === 'read'
-    const wasStartedLater = (book?.startedOn ?? '') > lastDay.value
-    // After midnight, a book whose last session ended the evening before was finished on that evening.
-    const finishedYesterday = endedYesterday && !isFinishedAlready && !wasStartedLater
-    return library.patch(userBookId, { status: 'read', ...(finishedYesterday && { finishedOn: lastDay.value }) })
-  }
-
-  const { busy, run } = useAction(async (bookFinished: boolean) => {
-    await saveSessionOrPosition().catch(error => {
-      // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
-      if (bookFinished || !willBeRetried(error)) throw error
-      ui.toast('session.kept', 'info')
-    })
-    if (bookFinished) await finishBook()
-    // If the page is reloaded before this point, it still needs the stored session.
-    removeFromDevice()
-  }, {
-    onSuccess: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
-    handleError: error => {
-      if (!isNotFound(error)) return false
-      leaveRemovedBook()
-      return true
-    },
-  })
-
-  return { busy, done: () => run(false), saveAndFinishBook: () => run(true), leaveRemovedBook }
+/** After midnight, a book whose last session ended the evening before was finished on that evening. */
+function finishBook(userBookId: Id, lastSessionDay: Day | null) {
+  const library = useLibraryStore()
+  const book = library.books.get(userBookId)
+  const yesterday = addDays(dayKey(), -1)
+  const isFinishedAlready = book?.status === 'read'
+  const wasStartedToday = (book?.startedOn ?? '') > yesterday
+  const finishedYesterday = lastSessionDay === yesterday && !isFinishedAlready && !wasStartedToday
+  return library.patch(userBookId, finishedYesterday ? { status: 'read', finishedOn: yesterday } : { status: 'read' })
 }

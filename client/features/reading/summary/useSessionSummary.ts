@@ -21,8 +21,12 @@ export function useSessionSummary(userBookId: Id) {
   const { today, lastDay, minutesBeforeMidnight, loadFirstDay } = useDayWithSession(session)
   const { busy, done, saveAndFinishBook, leaveRemovedBook } = useSaveSession(userBookId, session, position, lastDay)
 
-  const saveUnsavedSession = () =>
-    sessionToSave.value && !savedResult.value && library.saveSession(sessionToSave.value)
+  async function saveUnsavedSession() {
+    if (sessionToSave.value && !savedResult.value) await library.saveSession(sessionToSave.value)
+  }
+  async function refetchOutdatedHome() {
+    if (library.home?.today.date !== dayKey()) await library.loadHome()
+  }
 
   async function loadSummary() {
     try {
@@ -30,11 +34,11 @@ export function useSessionSummary(userBookId: Id) {
       await Promise.all([
         mustConfirmMinutes ? loadFirstDay() : saveUnsavedSession(),
         library.get(userBookId),
-        library.home?.today.date !== dayKey() && library.loadHome(),
+        refetchOutdatedHome(),
       ])
     } catch (error) {
       if (sessionToSave.value && isNotFound(error)) leaveRemovedBook()
-      else if (isNetworkError(error)) ui.refreshError(error) // The offline banner is enough.
+      else if (isNetworkError(error)) ui.refreshError(error) // Shows no toast, since the offline banner is enough.
       else ui.apiError(error)
     }
   }

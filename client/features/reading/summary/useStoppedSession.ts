@@ -12,7 +12,6 @@ import {
 /** Finds the session that was just stopped, and lets the reader correct its minutes if the timer was forgotten. */
 export function useStoppedSession(userBookId: Id) {
   const auth = useAuthStore()
-  const library = useLibraryStore()
   const readerId = auth.me?.id ?? ''
 
   const state = loadSessionState(userBookId, readerId)
@@ -32,13 +31,7 @@ export function useStoppedSession(userBookId: Id) {
   const sessionToSave = computed<StoppedSession | null>(() =>
     confirmedSession.value && isLongEnoughToSave(confirmedSession.value) ? confirmedSession.value : null)
 
-  /** The server's response to the session, even if the device sent it by itself after reconnecting. */
-  const savedResult = computed(() => {
-    const result = library.stopped[userBookId]
-    return result && result.session.id === session?.sessionId ? result : null
-  })
-  onScopeDispose(() => { delete library.stopped[userBookId] })
-
+  const savedResult = useSavedResult(userBookId, session?.sessionId)
   const minutes = computed(() =>
     savedResult.value ? Math.round(savedResult.value.session.durationS / 60) : minutesRead.value)
   const endPage = computed(() =>
@@ -52,4 +45,14 @@ export function useStoppedSession(userBookId: Id) {
     mustConfirmMinutes, minutesRead, minutes, endPage, confirmedSession, sessionToSave, savedResult,
     isStored, removeFromDevice,
   }
+}
+
+/** The server's response to the session, even if the device sent it by itself after reconnecting. */
+function useSavedResult(userBookId: Id, sessionId: Id | undefined) {
+  const library = useLibraryStore()
+  onScopeDispose(() => { delete library.stopped[userBookId] })
+  return computed(() => {
+    const latestResult = library.stopped[userBookId]
+    return latestResult && latestResult.session.id === sessionId ? latestResult : null
+  })
 }
