@@ -191,7 +191,7 @@ async function fetchWithRetry(
   }
   abortAfter(timeoutMs)
   let isOnlineAgain = false
-  const { off } = onlineAgain.on(() => {
+  const { off: stopListening } = onlineAgain.on(() => {
     if (!isRepeatable) return
     isOnlineAgain = true
     abortController.abort()
@@ -210,21 +210,21 @@ async function fetchWithRetry(
     return throwNetworkError()
   } finally {
     clearTimeout(timeout)
-    off()
+    stopListening()
   }
 }
 
 /** Calls `beforeChunk` each time before it waits for the next chunk. */
 async function readBody({ body }: Response, beforeChunk: () => void): Promise<CompleteResponse['chunks']> {
+  if (!body) return []
   const chunks: CompleteResponse['chunks'] = []
-  const bodyReader = body?.getReader()
-  while (bodyReader) {
+  const bodyReader = body.getReader()
+  while (true) {
     beforeChunk()
     const { done, value } = await bodyReader.read()
-    if (done) break
+    if (done) return chunks
     chunks.push(value)
   }
-  return chunks
 }
 
 function throwApiError(response: CompleteResponse): never {

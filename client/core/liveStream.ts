@@ -143,22 +143,22 @@ async function* receiveEvents(abortController: AbortController) {
   }
 }
 
+/** Subscribers loaded their data before the stream was connected, so they may have missed changes. */
+function announceConnection() {
+  void serverResponded.trigger()
+  live.value = true
+  for (const { ready, update } of subscribers) {
+    ready?.()
+    update?.(null)
+  }
+  if (hasMissedEvents) void otherDeviceChanged.trigger()
+  hasMissedEvents = false
+  void refreshNeeded.trigger()
+}
+
 function dispatchStreamEvent(event: string, data: string) {
   forgetLaunchLoads()
-  if (event === 'ready') {
-    void serverResponded.trigger()
-    live.value = true
-    // Subscribers loaded their data before the stream was connected, so they may have missed changes.
-    for (const { ready, update } of subscribers) {
-      ready?.()
-      update?.(null)
-    }
-    if (hasMissedEvents) void otherDeviceChanged.trigger()
-    hasMissedEvents = false
-    void refreshNeeded.trigger()
-    return
-  }
-
+  if (event === 'ready') return announceConnection()
   const record = parseJson(data)
   if (record === undefined) return
   if (event === 'message') {

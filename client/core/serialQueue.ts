@@ -1,11 +1,12 @@
 /** Returns a function that sends writes in order, each after the previous one has succeeded or failed. */
 export function serialQueue() {
-  let lastSettled: Promise<unknown> | null = null
+  /** Resolves when the queue is empty. */
+  let queueEnd: Promise<unknown> | null = null
 
-  return <Result>(send: () => Promise<Result>): Promise<Result> => {
-    const result = lastSettled ? lastSettled.then(send) : send()
-    const settled = result.catch(() => {}).then(() => { if (lastSettled === settled) lastSettled = null })
-    lastSettled = settled
+  return function enqueue<Result>(send: () => Promise<Result>): Promise<Result> {
+    const result = queueEnd ? queueEnd.then(send) : send()
+    const newEnd = result.catch(() => {}).then(() => { if (queueEnd === newEnd) queueEnd = null })
+    queueEnd = newEnd
     return result
   }
 }

@@ -10,8 +10,10 @@ export const pathDepth = (path: string) => isTabRoot(path) ? 0 : path.split('/')
 
 /** Derives the direction of a page turn from the two paths. */
 export function turnDirection(from: string, to: string): 'forward' | 'back' {
-  const [fromStep, toStep] = [guestFlowPaths.indexOf(from), guestFlowPaths.indexOf(to)]
-  const [isFromGuestFlow, isToGuestFlow] = [fromStep >= 0, toStep >= 0]
+  const fromStep = guestFlowPaths.indexOf(from)
+  const toStep = guestFlowPaths.indexOf(to)
+  const isFromGuestFlow = fromStep >= 0
+  const isToGuestFlow = toStep >= 0
   if (isToGuestFlow) return isFromGuestFlow && toStep >= fromStep ? 'forward' : 'back'
   if (isFromGuestFlow) return 'forward'
 

@@ -148,15 +148,16 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
     const conversation = { readId, topic }
-    const key = conversationKey(conversation)
-    const withoutMessage = (messages: readonly PendingMessage[] = []) => messages.filter(message => message.id !== id)
+    const isOtherMessage = (message: PendingMessage) => message.id !== id
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    const isInDraft = failed.some(message => message.id === id)
-    if (isInDraft) setFailedMessages(conversation, withoutMessage(failed), newText)
-    else {
-      failedMessages.set(key, withoutMessage(failedMessages.get(key)))
-      storeConversation(conversation)
+    const isInDraft = !failed.every(isOtherMessage)
+    if (isInDraft) {
+      setFailedMessages(conversation, failed.filter(isOtherMessage), newText)
+      return
     }
+    const key = conversationKey(conversation)
+    failedMessages.set(key, (failedMessages.get(key) ?? []).filter(isOtherMessage))
+    storeConversation(conversation)
   }
 
   return { unsent, draftOf, setDraft, send, confirmMessage, onMessageSaved: messageSaved.on }

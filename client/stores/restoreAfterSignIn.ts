@@ -8,12 +8,12 @@ import { readerChanged } from './events'
  * page again. The input is kept in memory only.
  */
 export function restoreAfterSignIn<Input>() {
-  let saved: { readerId: Id, input: Input } | undefined
+  let unsaved: { readerId: Id, input: Input } | undefined
 
-  return (input: Ref<Input>) => {
+  return function restoreAndKeepInput(input: Ref<Input>) {
     const readerId = useAuthStore().me?.id
-    if (saved && saved.readerId === readerId) input.value = saved.input
-    saved = undefined
-    readerChanged.on(() => { if (readerId) saved = { readerId, input: input.value } })
+    if (unsaved && unsaved.readerId === readerId) input.value = unsaved.input
+    unsaved = undefined
+    readerChanged.on(() => { if (readerId) unsaved = { readerId, input: input.value } })
   }
 }

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Genre, Status } from '@contract/keys'
-import type { Book, Id } from '@contract/records'
+import type { Book, Id, SearchResponse } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { staleGuard, latestOnly } from '@/core/latest'
@@ -101,17 +101,8 @@ export const useSearchStore = defineStore('search', () => {
     try {
       const local = await loadFresh(() => call('GET /books/search', { query: { ...params, defer: 'true' } }))
       if (!isCurrent()) return
-      results.value = local.results
-      library.reapplyPendingStatuses()
-      suggestion.value = local.suggestion
-      addToRecent(searchText)
-
+      showLocalResults(local, searchText)
       if (local.pending) {
-        const hasLocalResults = local.results.length > 0
-        if (hasLocalResults) {
-          searched.value = searchText
-          loading.value = false
-        }
         remoteLoading.value = true
         await searchExternalCatalogue(params, isCurrent)
       }
@@ -127,6 +118,16 @@ export const useSearchStore = defineStore('search', () => {
     }
   }
 
+  function showLocalResults(local: SearchResponse, searchText: string) {
+    results.value = local.results
+    library.reapplyPendingStatuses()
+    suggestion.value = local.suggestion
+    addToRecent(searchText)
+    if (!local.results.length) return
+    searched.value = searchText
+    loading.value = false
+  }
+
   /** Adds results from the external catalogue. If it fails, the error is shown only if there are no other results. */
   async function searchExternalCatalogue(params: SearchParams, isCurrent: () => boolean) {
     try {
@@ -139,8 +140,8 @@ export const useSearchStore = defineStore('search', () => {
         const knownBook = knownBooks.get(id)
         if (knownBook) knownBook.title = title
       }
-      const freePlaces = Math.max(0, maxResults - knownBooks.size)
-      results.value.push(...newBooks.slice(0, freePlaces))
+      const maxNewBooks = Math.max(0, maxResults - knownBooks.size)
+      results.value.push(...newBooks.slice(0, maxNewBooks))
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (error) {
       if (!results.value.length) throw error

@@ -31,9 +31,10 @@ export function serverRecord<Data extends object>(
 
   /** Creates a record that can write only while it is current. So pending loads of a cleared record are ignored. */
   function createRecord() {
+    const isCurrent = () => record === currentRecord
     const writableWhileCurrent = <Value>(target: Ref<Value>) => ({
       get value() { return target.value },
-      set value(newValue) { if (record === currentRecord) target.value = newValue },
+      set value(newValue) { if (isCurrent()) target.value = newValue },
     })
     const record: OptimisticRecord<Data> = optimisticRecord<Data>(
       writableWhileCurrent(value), writableWhileCurrent(defaults),

@@ -27,7 +27,8 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, deadline }
   try {
     const reader = await signIn()
     const preloading = reader ? preload().catch(ignoreApiError) : null
-    await Promise.race([Promise.all([preloading, waitUntil(minLaunchMs)]), waitUntil(deadline)])
+    const hasPreloaded = Promise.all([preloading, waitUntil(minLaunchMs)])
+    await Promise.race([hasPreloaded, waitUntil(deadline)])
     return 'open'
   } catch (error) {
     logUnexpectedError(error)

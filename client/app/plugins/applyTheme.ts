@@ -17,20 +17,8 @@ const brandColour = '#46233F'
 
 /** Applies the reader's theme and appearance to the page, the browser's toolbar and the phone's system bars. */
 export function applyTheme() {
-  const auth = useAuthStore()
+  const { appearance, theme } = useThemeSettings()
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
-
-  const lastReadersSettings = {
-    appearance: appearances.find(name => name === readStoredText(appearanceKey)),
-    theme: readStoredText(themeKey),
-  }
-  const settings = computed(() => {
-    const isGuest = auth.loaded && !lastReaderId()
-    return auth.settings ?? (isGuest ? null : lastReadersSettings)
-  })
-
-  const appearance = computed(() => settings.value?.appearance ?? null)
-  const theme = computed(() => skins.find(skin => skin === settings.value?.theme) ?? 'basis')
   const isDark = computed(() => isDarkMode(appearance.value, isDeviceDark.value))
 
   watch([theme, isDark], () => colourPage(theme.value, isDark.value), { immediate: true })
@@ -40,12 +28,29 @@ export function applyTheme() {
   watch([hasDarkBackground, hasDarkTop], () => {
     void styleSystemBars(hasDarkBackground.value, hasDarkBackground.value || hasDarkTop.value)
   }, { immediate: true })
+}
+
+/** Until a reader's settings have loaded, those of the last reader apply. */
+function useThemeSettings() {
+  const auth = useAuthStore()
+  const lastReadersSettings = {
+    appearance: appearances.find(name => name === readStoredText(appearanceKey)),
+    theme: readStoredText(themeKey),
+  }
+  const settings = computed(() => {
+    const isGuest = auth.loaded && !lastReaderId()
+    return auth.settings ?? (isGuest ? null : lastReadersSettings)
+  })
+  const appearance = computed(() => settings.value?.appearance ?? null)
+  const theme = computed(() => skins.find(skin => skin === settings.value?.theme) ?? 'basis')
 
   watch([() => auth.loaded, appearance, theme], ([loaded]) => {
     if (!loaded) return
     writeStoredText(appearanceKey, appearance.value)
     writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
   }, { immediate: true })
+
+  return { appearance, theme }
 }
 
 function colourPage(theme: Skin, isDark: boolean) {

@@ -18,14 +18,15 @@ export function refetchOnReturn() {
   const visibility = useDocumentVisibility()
   const { idle } = useIdle(idleAfterMs, { events: [...activityEvents] })
 
-  watch(() => reconnect.mayRefetch && visibility.value === 'visible' && !idle.value, hasReturned => {
+  const isUsingApp = () => visibility.value === 'visible' && !idle.value
+  watch(() => reconnect.mayRefetch && isUsingApp(), hasReturned => {
     if (hasReturned && auth.signedIn) void changedElsewhere.trigger()
   })
 
   // The new page may have been opened while offline, so it must refetch without delay.
   router.afterEach((to, from) => { if (to.path !== from.path) reconnect.resetBackoff() })
 
-  changedElsewhere.on(() => {
+  changedElsewhere.on(function refetchBooksAndReader() {
     void booksChanged.trigger()
     auth.load(true).catch(ignoreApiError)
   })

@@ -20,13 +20,15 @@ export function restoreFocus() {
     if (failure || from === START_LOCATION || to.path === from.path) return
     stopWaiting()
     // The previous page is still in the document.
-    openedLinkIndexes.set(`${from.path} ${to.path}`, linksTo(to.path).findIndex(link => link === document.activeElement))
+    const openedLinkIndex = linksTo(to.path).findIndex(link => link === document.activeElement)
+    openedLinkIndexes.set(`${from.path} ${to.path}`, openedLinkIndex)
     const tabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
     if (tabListLabel) selectedTabIn(tabListLabel)?.focus({ preventScroll: true })
     if (wasHistoryNavigation) {
       const linkIndex = openedLinkIndexes.get(`${to.path} ${from.path}`)
-      if (!focusLinkTo(from.path, linkIndex)) stopWaiting = waitForLinkTo(from.path, linkIndex)
+      const hasFocusedLink = focusLinkTo(from.path, linkIndex)
+      if (!hasFocusedLink) stopWaiting = waitForLinkTo(from.path, linkIndex)
     }
     void focusPageHeading()
   })

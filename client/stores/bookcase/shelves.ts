@@ -155,11 +155,13 @@ export function useShelves() {
     get value() {
       return { [key]: slots.value[key] ?? new Map<Id, null>() }
     },
-    set value({ [key]: newSlots }: Record<string, ShelfSlots>) {
-      const currentIds = [...slots.value[key]?.keys() ?? []]
-      slots.value = { ...slots.value, [key]: new Map(currentIds.map(id => [id, newSlots?.get(id) ?? null])) }
-    },
+    set value({ [key]: newSlots }: Record<string, ShelfSlots>) { moveBooks(key, newSlots) },
   })
+
+  function moveBooks(key: string, newSlots?: ShelfSlots) {
+    const currentIds = [...slots.value[key]?.keys() ?? []]
+    slots.value = { ...slots.value, [key]: new Map(currentIds.map(id => [id, newSlots?.get(id) ?? null])) }
+  }
 
   /** Shows the reader's new layout at once, and rolls it back if saving fails. */
   const arrange = (key: string, layout: ShelfLayout, send: () => Promise<ShelfLayout>) =>

@@ -7,7 +7,7 @@ import type { ReadingEntry } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { bookStatusChanged, booksChanged, personBlocked, type BookStatusChange } from '../events'
 import { serverRecord } from '../serverRecord'
-import { withToday, withUnsentMinutes } from './unsent'
+import { withDayStatus, withUnsentMinutes } from './unsent'
 
 interface Library {
   unsent: Ref<ReadingEntry[]>
@@ -65,7 +65,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     if (!loadedHome.value) return
     const home = withUnsentMinutes(loadedHome.value, sentReadings)
     const reading = book ? [book, ...home.reading.filter(({ id }) => id !== book.id)] : home.reading
-    loadedHome.value = withToday({ ...home, reading }, today)
+    loadedHome.value = withDayStatus({ ...home, reading }, today)
   }
 
   /** Adds a book that the reader has just started to the front of the list. */

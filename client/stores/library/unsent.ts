@@ -54,7 +54,7 @@ function addSecondsRead(home: HomeData, date: Day, seconds: number): HomeData {
   // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
   const roundMinutes = oldStatus.minutes > 0 ? Math.floor : Math.round
   const newStatus = addMinutesRead(oldStatus, roundMinutes(seconds / 60))
-  const newHome = withToday(home, newStatus)
+  const newHome = withDayStatus(home, newStatus)
   // A late stamp for yesterday continues the streak.
   const getsStamp = newStatus.stamped && !oldStatus.stamped
   const isYesterday = addDays(date, 1) === home.today.date
@@ -72,15 +72,15 @@ function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
   return { ...today, date, minutes, stamped, minutesLeft: stamped ? 0 : Math.max(1, today.stampMinutes - minutes) }
 }
 
-/** Updates a day on home, which moves on to a new week or year if necessary. */
-export function withToday(loadedHome: HomeData, today: TodayStatus): HomeData {
-  const home = rollOverHome(loadedHome, today.date)
+/** Updates a day in the home data, and starts a new week or year there if necessary. */
+export function withDayStatus(loadedHome: HomeData, status: TodayStatus): HomeData {
+  const home = rollOverHome(loadedHome, status.date)
   return {
     ...home,
     // A session that was sent late may return the status of an earlier day.
-    today: today.date >= home.today.date ? today : home.today,
-    week: home.week.map(day => day.date === today.date
-      ? { ...day, minutes: today.minutes, state: today.stamped ? 'stamp' : day.state }
+    today: status.date >= home.today.date ? status : home.today,
+    week: home.week.map(day => day.date === status.date
+      ? { ...day, minutes: status.minutes, state: status.stamped ? 'stamp' : day.state }
       : day),
   }
 }

@@ -94,13 +94,14 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
 
 /** Returns the length of a session and the days on which it was read, which may be long before it is saved. */
 function sessionTimes(state: StoppedSession): SessionTimes {
-  const earlierDays = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
-  const lastDay = earlierDays.pop()
-  return {
+  const days = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
+  const times = {
     durationS: Math.round(sessionElapsedMs(state) / 1000),
-    localDate: lastDay?.localDate ?? dayKey(new Date(state.stoppedAt)),
-    ...(earlierDays.length && { earlier: earlierDays.length === 1 ? earlierDays[0] : earlierDays }),
+    localDate: days.at(-1)?.localDate ?? dayKey(new Date(state.stoppedAt)),
   }
+  const earlierDays = days.slice(0, -1)
+  if (!earlierDays.length) return times
+  return { ...times, earlier: earlierDays.length === 1 ? earlierDays[0] : earlierDays }
 }
 
 /** Returns the reading time on each day of a stopped session, the latest first. */

@@ -28,10 +28,12 @@ export function sessionDays(state: SessionTimerState, now = Date.now()): { day: 
   const msByDay: TimeByDay = {}
   for (const [day, ms] of Object.entries(timeByDay(state, now))) {
     // After a flight west, the local date may be earlier again. Count later days as the last one.
-    const date = day < lastDay ? day : lastDay
-    msByDay[date] = (msByDay[date] ?? 0) + ms
+    const countedDay = day < lastDay ? day : lastDay
+    msByDay[countedDay] = (msByDay[countedDay] ?? 0) + ms
   }
-  return Object.entries(msByDay).map(([day, ms]) => ({ day, ms })).filter(({ ms }) => ms > 0)
+  return Object.entries(msByDay)
+    .map(([day, ms]) => ({ day, ms }))
+    .filter(({ ms }) => ms > 0)
     .sort((a, b) => a.day < b.day ? -1 : 1)
 }
 
@@ -41,11 +43,14 @@ export const sessionMsToday = (state: SessionTimerState, now = Date.now()): numb
 
 /** Distributes a total time over the days of a session, beginning with the first. The last day gets the rest. */
 export function limitTimeByDay(days: { day: Day, ms: number }[], totalMs: number): TimeByDay {
+  const msByDay: TimeByDay = {}
   let msLeft = totalMs
-  return Object.fromEntries(days.map(({ day, ms }, index) => {
-    const isLastDay = index === days.length - 1
-    const msOfDay = isLastDay ? msLeft : Math.min(msLeft, ms)
-    msLeft -= msOfDay
-    return [day, msOfDay]
-  }))
+  for (const { day, ms } of days.slice(0, -1)) {
+    const countedMs = Math.min(msLeft, ms)
+    msByDay[day] = countedMs
+    msLeft -= countedMs
+  }
+  const lastDay = days.at(-1)
+  if (lastDay) msByDay[lastDay.day] = msLeft
+  return msByDay
 }

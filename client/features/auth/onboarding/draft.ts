@@ -35,6 +35,8 @@ const storageKey = 'ruvo.onboarding'
 const settingNames = ['genres', 'dailyMinutes', 'reminderEnabled', 'reminderTime'] as const
 
 export const defaultReminderTime = '20:30'
+const defaultBooksPerYear = 24
+const defaultDailyMinutes = 20
 
 /** Stores the answers on the device until they are saved in an account. */
 export const useOnboardingStore = defineStore('onboarding', () => {
@@ -156,14 +158,16 @@ function validDraft(answers: RawAnswers): OnboardingDraft {
   const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = answers
   return {
     genres: Array.isArray(genres) ? genreKeys.filter(key => genres.includes(key)) : [],
-    booksPerYear: isNumber(booksPerYear) ? clampBooksPerYear(booksPerYear) : 24,
-    dailyMinutes: isNumber(dailyMinutes) ? stepDailyMinutes(Math.round(dailyMinutes / 5) * 5, 0) : 20,
+    booksPerYear: isNumber(booksPerYear) ? clampBooksPerYear(booksPerYear) : defaultBooksPerYear,
+    dailyMinutes: isNumber(dailyMinutes) ? roundDailyMinutes(dailyMinutes) : defaultDailyMinutes,
     reminderEnabled: typeof reminderEnabled === 'boolean' ? reminderEnabled : true,
     reminderTime: isTime(reminderTime) ? reminderTime : defaultReminderTime,
   }
 }
 
 const mustRetry = (result: PromiseSettledResult<unknown>) => result.status === 'rejected' && willBeRetried(result.reason)
+
+const roundDailyMinutes = (minutes: number) => stepDailyMinutes(Math.round(minutes / 5) * 5, 0)
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const isTime = (value: unknown): value is string => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)

@@ -23,7 +23,7 @@ export function useRecapCard(today: () => TodayStatus) {
 
   async function load() {
     const isNewest = startCall()
-    const wasToday = from.value === date.value
+    const isLoadingToday = from.value === date.value
     try {
       await recaps.load(date.value, date.value, from.value)
       if (isNewest()) hidden.value = false
@@ -32,7 +32,7 @@ export function useRecapCard(today: () => TodayStatus) {
       // Keep a recap that is already loaded, and ignore the error if another period is shown now.
       if (!isNewest() || recap.value) return
       period.value = 'today'
-      hidden.value = wasToday
+      hidden.value = isLoadingToday
     }
   }
 

@@ -24,8 +24,8 @@ export function useHomeBlocks() {
 
   const startCall = latestOnly()
 
-  /** Saves the blocks, and returns true if that succeeds. */
-  async function save(newBlocks: readonly Block[], date = dateVisible.value) {
+  /** Returns whether the blocks were saved. */
+  async function save(newBlocks: readonly Block[], date = dateVisible.value): Promise<boolean> {
     const isNewest = startCall()
     blocks.value = newBlocks.map(block => ({ ...block }))
     const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
@@ -33,15 +33,20 @@ export function useHomeBlocks() {
       await auth.patchSettings({ homeBlocks })
       return true
     } catch (error) {
-      if (!isRefused(error)) return ui.apiError(error)
-      if (!isNewest()) return
+      if (!isRefused(error)) return showError(error)
+      if (!isNewest()) return false
       // An older server rejects any list with the recap, so send the list without it.
       const blocksWithoutRecap = homeBlocks.filter(({ key }) => key !== 'recap')
       return changeSettings({ homeBlocks: blocksWithoutRecap })
     }
   }
 
-  const changeSettings = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, ui.apiError)
+  const changeSettings = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, showError)
+
+  function showError(error: unknown) {
+    ui.apiError(error)
+    return false
+  }
 
   function move(from: number, to: number) {
     void save(moveListItem(blocks.value, from, to))

@@ -20,15 +20,19 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
 
   const page = computed({
     get() {
-      const { page, percent } = enteredPosition.value
+      const { page: enteredPage, percent } = enteredPosition.value
       const pageAtPercent = percent === undefined ? null : percentToPage(percent, total.value)
-      return pageAtPercent ?? page ?? savedPage?.() ?? book()?.progressPage ?? 0
+      const currentPage = savedPage?.() ?? book()?.progressPage ?? 0
+      return pageAtPercent ?? enteredPage ?? currentPage
     },
-    set: page => { enteredPosition.value = { page } },
+    set: newPage => { enteredPosition.value = { page: newPage } },
   })
   const percent = computed({
-    get: () => enteredPosition.value.percent ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
-    set: percent => { enteredPosition.value = { percent } },
+    get() {
+      const percentAtPage = pageToPercent(page.value, total.value)
+      return enteredPosition.value.percent ?? percentAtPage ?? book()?.percent ?? 0
+    },
+    set: newPercent => { enteredPosition.value = { percent: newPercent } },
   })
   /**
    * The position to save. It is empty unless the reader has entered one, since another device may have saved a later
@@ -37,7 +41,8 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
   const changedPosition = computed<EnteredPosition>(() => {
     const { page: enteredPage, percent } = enteredPosition.value
     if (enteredPage === undefined && percent === undefined) return {}
-    return percent !== undefined && !total.value ? { percent } : { page: page.value }
+    const canOnlySavePercent = percent !== undefined && !total.value
+    return canOnlySavePercent ? { percent } : { page: page.value }
   })
 
   return { enteredPosition, page, percent, changedPosition, inPercent }

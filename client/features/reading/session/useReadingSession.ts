@@ -81,7 +81,8 @@ export function useReadingSession(userBookId: Id) {
     // The summary doesn't open if its code can't be loaded, or if another window has started the next session. The
     // reader then stays here, and can stop again.
     await router.replace(summaryPath).catch(() => {})
-    stopping.value = router.currentRoute.value.path === summaryPath
+    const isSummaryOpen = router.currentRoute.value.path === summaryPath
+    if (!isSummaryOpen) stopping.value = false
   }
 
   // The session was discarded here, or ended in another window.

@@ -65,8 +65,8 @@ export function useSessionTimer(userBookId: Id) {
       return
     }
     // Save an open session only if the clock was set back: saving could undo what another window has just changed.
-    const startsInFuture = (openSession.runningSince ?? 0) > Date.now()
-    if (startsInFuture) save(withElapsed(openSession, sessionElapsedMs(openSession)))
+    const wasClockSetBack = (openSession.runningSince ?? 0) > Date.now()
+    if (wasClockSetBack) save(withElapsed(openSession, sessionElapsedMs(openSession)))
   }
 
   function toggle() {

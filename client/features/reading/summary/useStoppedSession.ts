@@ -14,9 +14,7 @@ export function useStoppedSession(userBookId: Id) {
   const auth = useAuthStore()
   const readerId = auth.me?.id ?? ''
 
-  const state = loadSessionState(userBookId, readerId)
-  // A session that isn't stopped is the next one, started in another window. Leave it alone.
-  const session = state && isStopped(state) ? state : null
+  const session = loadStoppedSession(userBookId, readerId)
   const timerMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
   /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
@@ -24,7 +22,8 @@ export function useStoppedSession(userBookId: Id) {
   /** The session as it was last saved, if the server may not have received it before the page was reloaded. */
   const unsentSession = session && findUnsentSession(readerId, session.sessionId)
   const suggestsDailyGoal = session !== null && !unsentSession && ranOvernight(session)
-  const minutesRead = ref(suggestsDailyGoal ? auth.settings?.dailyGoalMinutes ?? 20 : timerMinutes)
+  const dailyGoalMinutes = auth.settings?.dailyGoalMinutes ?? 20
+  const minutesRead = ref(suggestsDailyGoal ? dailyGoalMinutes : timerMinutes)
 
   const confirmedSession = computed(() =>
     session && mustConfirmMinutes ? withMinutesRead(session, minutesRead.value) : session)
@@ -45,6 +44,12 @@ export function useStoppedSession(userBookId: Id) {
     mustConfirmMinutes, minutesRead, minutes, endPage, confirmedSession, sessionToSave, savedResult,
     isStored, removeFromDevice,
   }
+}
+
+/** A session that isn't stopped is the next one, started in another window. Leave it alone. */
+function loadStoppedSession(userBookId: Id, readerId: Id): StoppedSession | null {
+  const state = loadSessionState(userBookId, readerId)
+  return state && isStopped(state) ? state : null
 }
 
 /** The server's response to the session, even if the device sent it by itself after reconnecting. */
