@@ -81,7 +81,7 @@ test.for([
   hooks.forEach(({ off }) => off())
 })
 
-test('rejects with an ApiError, whatever the failure', async () => {
+test('every failed call rejects with an ApiError', async () => {
   answer('{"code":"username_taken","field":"username"}', 409)
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 409, code: 'username_taken', field: 'username' })
 
@@ -92,7 +92,7 @@ test('rejects with an ApiError, whatever the failure', async () => {
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })
 })
 
-test('a request without a response times out, later if its body is large', async () => {
+test('a request without a response times out, after a longer time if its body is large', async () => {
   vi.useFakeTimers()
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
@@ -196,7 +196,7 @@ test('retries a request that timed out if a later request got a response', async
   vi.useRealTimers()
 })
 
-test('images from the server get its full URL', () => {
+test('returns the full URL of images from the server', () => {
   setApiBase('https://api.example')
   expect(apiAssetUrl('/api/avatars/1.jpg')).toBe('https://api.example/api/avatars/1.jpg')
   expect(apiAssetUrl('data:image/png;base64,AA')).toBe('data:image/png;base64,AA')

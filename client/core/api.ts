@@ -84,7 +84,7 @@ const defaultTimeoutMs = 30_000
 /** Timeout for requests that keep the server busy, such as exports of thousands of books. */
 export const longTimeoutMs = 600_000
 
-/** Lowest upload speed that is waited for, so that large bodies such as photos don't time out. */
+/** Slowest upload speed for which the timeout allows, so that large bodies such as photos can be sent. */
 const minUploadBytesPerMs = 1
 
 /** Large responses may take long on a slow connection, but a pause of this length means that it has died. */
@@ -231,7 +231,7 @@ function throwApiError(response: CompleteResponse): never {
   const { status } = response
   const failure = parseJson(response) as { code?: string, field?: string } | null
   if (!failure?.code) {
-    // Proxies respond like this if they can't reach the server, and hotspots if they require a login.
+    // Proxies respond without an error code if they can't reach the server, and hotspots if they require a login.
     if (status > 500) throwNetworkError(status)
     throw new ApiError(status, 'unknown')
   }

@@ -99,7 +99,7 @@ test('reconnects after a lost connection, with growing delays', async () => {
   expect(update.mock.calls).toEqual([[null]])
 })
 
-test('delays keep growing while connections drop at once, until one lasts', async () => {
+test('retry delays grow until a connection lasts', async () => {
   listen()
   const greeting = 'event: ready\ndata: {}\n\n'
   const greeted = new Set<Connection>()
@@ -204,7 +204,7 @@ test('the next page takes over the open connection', async () => {
   expect([before.mock.calls.length, after.mock.calls.length]).toEqual([1, 1])
 })
 
-test('closes the connection with the last subscriber, and doesn\'t reconnect', async () => {
+test('closes the connection when the last subscriber leaves, and doesn\'t reconnect', async () => {
   const first = listen()
   const second = listen()
   first.leave()

@@ -9,14 +9,14 @@ import { forgetLaunchLoads } from './launchLoads'
 // because a browser allows only six connections to a server for all its windows together.
 
 export interface StreamHandlers {
-  /** Called when the stream is connected. Earlier events were missed. */
+  /** Called when the stream is connected. Events before that were missed. */
   ready?: () => void
   message?: (message: ChatMessage) => void
   /** Called with the id of the shared read that has changed, or null for other changes and after each connection. */
   update?: (groupReadId: Id | null) => void
 }
 
-/** Windows that may have a stream at the same time. The remaining connections are for the requests of all windows. */
+/** Maximum number of windows with a stream. The browser's other two connections are left for requests. */
 const maxStreamsPerBrowser = 4
 const firstRetryDelayMs = 1000
 const maxRetryDelayMs = 15_000
@@ -38,7 +38,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 /** Subscribes to possible changes of data that every page shows. */
 export const onStreamRefresh = refreshNeeded.on
 
-/** Subscribes to the reader's changes on other devices, including possible ones while the connection was lost. */
+/** Fires when the reader has changed something on another device, or may have while the connection was lost. */
 export const onOtherDeviceChange = otherDeviceChanged.on
 
 /** Subscribes a component to live events while it is mounted. */

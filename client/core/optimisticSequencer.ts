@@ -72,7 +72,7 @@ export class OptimisticSequencer<Fields extends object> {
         Object.assign(next, { [key]: before[key] })
         this.stamp.set(key, pendingPatches.at(-1)?.[0] ?? id)
       } else {
-        // The next patch replaced this patch's value, which was never saved. It must restore the value before that.
+        // The next patch would roll back to this patch's unsaved value. Let it restore the earlier value instead.
         const beforeNext = pendingPatches.find(([pendingId]) => pendingId > id)?.[1]
         if (beforeNext) beforeNext[key] = before[key]
       }

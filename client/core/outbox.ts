@@ -24,7 +24,7 @@ interface StoredReading {
   /** The entry is sent only while this reader is signed in. */
   readerId: Id
   reading: ReadingEntry
-  /** Unsent sessions of older app versions, which stored only sessions. */
+  /** Older app versions stored only sessions, in this field. */
   session?: SessionEntry
 }
 
@@ -32,7 +32,7 @@ const keyPrefix = 'ruvo.unsent.'
 
 /** Time until a reading must have been saved. After that, it counts as unsent. */
 const timeoutMs = 10_000
-/** Typed progress waits this long for an earlier session, then goes first, since the session may never get through. */
+/** Typed progress waits at most this long for an earlier session to be sent, since that may never succeed. */
 const maxSessionWaitMs = 86_400_000
 
 export function storeUnsent(readerId: Id, reading: ReadingEntry) {

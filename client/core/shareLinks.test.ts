@@ -40,7 +40,7 @@ test('opens an invitation, book, club or e-mail link once after signing in', () 
   expect([takeRedirect(), takeRedirect()], 'the public bookcase takes precedence').toEqual([`/k/${token}`, null])
 })
 
-test('the tab for a new password opens the same page after signing in', () => {
+test('opens the requested page after signing in, even in the tab that sets a new password', () => {
   rememberInvitation('/v/ada')
   saveRedirectForOtherTab()
   expect(takeRedirect(), 'the first tab still opens it, too').toBe('/v/ada')

@@ -55,7 +55,7 @@ const preventLineBreaks: Partial<Record<Locale, (text: string) => string>> = {
   fr: text => text.replace(/-(?=(?:ce|elle|en|il|la|le|moi|toi|tu)\b)/g, '-\u2060'),
 }
 
-/** Returns the count in the values. Without one, any plural count will do. */
+/** Returns the count in the values. If there is none, returns a number that needs the plural. */
 function countOf({ n, count = n }: TextValues): number {
   const number = parseTypedNumber(String(count))
   return Number.isNaN(number) ? 5 : number

@@ -6,7 +6,7 @@ import { useUiStore } from './ui'
 
 /**
  * Refetches the data of an open page when a part of the day begins, when the connection or the reader is back, and
- * after changes on other devices. Records that are made on the page do so by themselves.
+ * after changes on other devices. Records that a page creates with `serverRecord()` already do this.
  */
 export function useAutoRefetch(load: () => unknown) {
   const ui = useUiStore()

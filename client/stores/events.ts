@@ -2,7 +2,7 @@ import { createEventHook } from '@vueuse/core'
 import type { Status } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 
-// Events through which stores learn of changes in other stores, so that they needn't import each other.
+// Events for changes that affect several stores, so that these needn't import each other.
 
 /** Fires when another reader signs in, or the reader signs out or deletes their account. Stores clear their data. */
 export const readerChanged = createEventHook<void>()

@@ -144,7 +144,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   const remove = (id: Id) => { unsent.value = unsent.value.filter(message => message.id !== id) }
 
-  /** Removes a message that the server has from the unsent ones and from the draft. */
+  /** Removes a message from the unsent ones and from the draft, because the server has received it. */
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
     const conversation = { readId, topic }

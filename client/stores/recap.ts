@@ -7,7 +7,7 @@ import { serverRecords } from './serverRecord'
 
 /** Recaps of days, weeks and months. */
 export const useRecapStore = defineStore('recap', () => {
-  /** The `today` of the latest load. A page that is open over midnight may keep the day before. */
+  /** The `today` argument of the latest load. A page that stays open over midnight may pass the day before. */
   let lastToday: Day
 
   const recaps = serverRecords(async (period: string) => {

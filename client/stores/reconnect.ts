@@ -10,7 +10,7 @@ const backoffMs = [10_000, 20_000, 30_000] as const
 const stableAfterMs = 30_000
 
 /**
- * Tells pages when to refetch after a reconnect. If a single request keeps failing, each refetch would make the app
+ * Decides when pages refetch after a reconnect. If a single request keeps failing, each refetch would make the app
  * offline again, so the delays grow. Pages that the reader opens don't wait.
  */
 export const useReconnectStore = defineStore('returns', () => {

@@ -90,7 +90,7 @@ test('a repeated load replaces the response to a later one', async () => {
   expect(plan.value.value?.books).toBe(13)
 })
 
-test('keeps an array as an array', async () => {
+test('doesn\'t turn a record that is an array into an object', async () => {
   fakeServer({ 'GET /books': ['emma'] })
   const books = serverRecord(() => apiRequest<string[]>('/books'))
   await books.load()

@@ -179,7 +179,7 @@ function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promi
 
 const isClosed = (page: EffectScope | undefined) => page?.active === false
 
-/** For errors after the reader has left the page, which nobody should handle any more. */
+/** For errors that occur after the reader has left the page, which no caller should show. */
 function logAndNeverSettle(error: unknown): Promise<never> {
   logUnexpectedError(error)
   return new Promise(() => {})

@@ -24,8 +24,8 @@ const emptySummary: SettingsSummary = {
 }
 
 /**
- * Settings that other pages show or need, such as the list of settings. They are null until loaded. The pages that
- * change a setting also update it here.
+ * Settings that are also used outside their own pages, for example in the overview of all settings. They are null until
+ * loaded. The pages that change a setting also update it here.
  */
 export const settingsSummary = reactive<SettingsSummary>({ ...emptySummary })
 

@@ -47,7 +47,7 @@ export const useUiStore = defineStore('ui', () => {
   function apiError(error: unknown) {
     logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false
-    // A chunk that failed to load is reported as offline, as on navigation.
+    // A chunk that failed to load is reported as offline, like a page that fails to open.
     const code = isChunkLoadError(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
     toast(dynamicKey(`errors.${code}`))
   }

@@ -91,7 +91,7 @@ async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
   await preloadCovers(visibleCase?.books.map(({ book }) => book.book.coverUrl) ?? [], width, maxCovers, priority)
 }
 
-/** Loads all pages and more data. The phone app contains the code, and its longer launch leaves time for this. */
+/** Preloads all pages and the data of some. The phone app contains their code, and its launch may take longer. */
 function loadAllPages(): Promise<unknown>[] {
   const stamps = useStampsStore()
   return [

@@ -94,7 +94,7 @@ function historyPosition(): number | null {
   return typeof position === 'number' ? position : null
 }
 
-/** After the browser's buttons were used, the history is already at the new page. Otherwise, the result is 0. */
+/** Returns how far the browser's buttons have moved in the history, or 0 for links, which change it only later. */
 function stepsSince(previous: number | null) {
   const current = historyPosition()
   return current === null || previous === null ? 0 : current - previous

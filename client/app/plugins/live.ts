@@ -34,7 +34,7 @@ export function live() {
   changedElsewhere.on(refreshInvites)
 }
 
-/** Windows of the same browser learn of changes through a broadcast channel, other devices through the event stream. */
+/** Receives changes in other windows through a broadcast channel, and those on other devices through the stream. */
 function watchChangesElsewhere() {
   const auth = useAuthStore()
   const ui = useUiStore()

@@ -6,7 +6,7 @@ import { router } from '@/router'
 /** Time that a page has to render the link that should get the focus. */
 const timeoutMs = 1500
 
-/** Moves the focus to each new page. On the way back, it goes to the link that had opened the other page. */
+/** Moves the focus to each new page or, when the reader goes back, to the link that they had followed. */
 export function restoreFocus() {
   let isHistoryNavigation = false
   router.options.history.listen(() => { isHistoryNavigation = true })

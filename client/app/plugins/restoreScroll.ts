@@ -56,7 +56,7 @@ const scrollStageToTop = () => document.querySelector('.frame > .stage')?.scroll
 
 const historyEntryKey = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
 
-/** Excludes sheets, which are closed when the reader comes back, and leaving pages. */
+/** Excludes pages that are being left, and sheets, which are closed when the reader comes back. */
 const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')
 
 const listKeyOf = (element: Element) => element.getAttribute('data-list') ?? undefined

@@ -47,7 +47,7 @@ export function scrollWithKeys() {
   })
 }
 
-/** Whether the element reacts to the key, or is in a scrollable element, for which browsers handle the key. */
+/** Whether the element reacts to the key, or is inside a scrollable element, which the browser scrolls itself. */
 const usesKey = (element: Element, key: string) => element.closest(fieldSelector) !== null
   || (key === ' ' && element.closest(buttonSelector) !== null)
   || isInScrollable(element)

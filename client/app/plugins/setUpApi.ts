@@ -49,7 +49,7 @@ function trackOnlineState() {
   window.addEventListener('offline', () => { ui.online = false })
 }
 
-/** Without this, a reader who waits would cause no requests, and the app would stay offline. */
+/** Without these requests, the app would stay offline while the reader does nothing. */
 function pollServerWhileOffline() {
   const ui = useUiStore()
   useIntervalFn(() => {

@@ -22,7 +22,7 @@ export function useHomePage() {
   const now = useCurrentTime()
   const home = computed(() => library.home && rollOverHome(library.home, dayKey(now.value)))
 
-  /** Badges that were new when the page was opened. Later ones from another device are announced there. */
+  /** Badges that were new when the page was opened. Badges earned later on another device are announced only there. */
   const newBadges = shallowRef<HomeData['badges'] | null>(null)
   /** Whether there is nothing to show because the last load failed. */
   const failed = ref(false)

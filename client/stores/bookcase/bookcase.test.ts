@@ -220,7 +220,7 @@ test('removes a shelf that was deleted on another device', async () => {
   expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
 })
 
-test('only the selected period is kept when the reader changes', async () => {
+test('clears the bookcase when the reader changes, except for the selected period', async () => {
   localStorage.setItem('ruvo.shelfPeriod', 'decade')
   const { shelf } = await openShelf()
   shelf.initPeriod()

@@ -80,7 +80,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, clearHome }
 }
 
-/** The books that the reader has chosen for the home page, and the one that is shown if there are none. */
+/** The books that the reader has chosen for the home page, and a suggestion if they haven't chosen any. */
 function useHomeChoice(reading: Readonly<Ref<readonly UserBook[]>>) {
   const { value: savedChoice, load, change, invalidate } = serverRecord(() => call('GET /home/books'))
   booksChanged.on(invalidate)

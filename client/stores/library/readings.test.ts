@@ -114,7 +114,7 @@ test('counts offline reading after midnight on New Year\'s Eve in the new year',
   expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 10, 20, 0, 0, 0])
 })
 
-test('an offline stamp continues the streak on the next day', async () => {
+test('yesterday\'s stamp counts in the streak even if it was earned offline', async () => {
   const { library } = await openLibrary()
   library.saveSession(readFor(12), 25).catch(() => {})
   vi.setSystemTime(new Date(2025, 2, 4, 21))
@@ -125,7 +125,7 @@ test('an offline stamp continues the streak on the next day', async () => {
 test.for([
   ['before', today],
   ['after', { ...today, date: '2025-03-04', minutes: 0, minutesLeft: 20 }],
-] as const)('a session over midnight earns both stamps, sent or not, if home was loaded %s midnight', async ([, today]) => {
+] as const)('a session over midnight earns two stamps, even while it is unsent, if home was loaded %s midnight', async ([, today]) => {
   const { server, library } = await openLibrary()
   const day = (date: string, minutes: number) => ({ date, minutes, state: 'none', kind: null }) as const
   server.rules[`GET /home?date=${today.date}`] = home({ today, week: [day('2025-03-03', 8), day('2025-03-04', 0)] })

@@ -68,8 +68,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   /**
-   * Saves progress without a timer. If the server can't be reached, the device stores it. A percentage counts only for
-   * a book without a page total. Without a page or percentage, the book's position stays as it is.
+   * Saves progress that was entered by hand. If the server can't be reached, the device stores it. A percentage counts
+   * only for a book without a page total. Without a page or percentage, the book's position stays as it is.
    */
   function progress(
     userBookId: Id, page: number | undefined, minutes: number, percent?: number,

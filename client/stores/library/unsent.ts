@@ -18,7 +18,7 @@ function normalizeReading(reading: ReadingEntry) {
   return { ...reading, endedAt, days: splitSessionByDay(reading), page: hasMoved ? reading.endPage : undefined }
 }
 
-/** Returns the book at its position after unsent readings, except for those before its last reading on the server. */
+/** Returns the book with the position of its latest unsent reading, unless the server has a later one. */
 export function withUnsentPositions(loadedBook: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   const entries = unsent.filter(({ userBookId }) => userBookId === loadedBook.id).map(normalizeReading)
   return entries.reduce((book, entry) => {

@@ -21,7 +21,7 @@ export const useReviewStore = defineStore('review', () => {
   /** Whether the saved review has been loaded. Until then, nothing may be changed or posted. */
   const loaded = ref(false)
   const saving = ref(false)
-  /** The book's rating when the draft was last updated with it. */
+  /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
   /** The review as it was last posted. */
   let savedReview: BookReview | null = null
@@ -127,7 +127,7 @@ export const useReviewStore = defineStore('review', () => {
     saving.value = true
     try {
       const saved = await enqueue(async () => {
-        // The other device may have posted without this one having noticed.
+        // Another device may have posted a newer review since the last load.
         await mergeNewerReview()
         // In the meantime, another book may have been opened.
         if (isOpen(id)) sentDraft = draft.value

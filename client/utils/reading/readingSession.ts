@@ -68,7 +68,7 @@ export function ranOvernight(session: StoppedSession): boolean {
   return dayCount > 1 && sessionElapsedMs(session) / dayCount > maxPlausibleMs
 }
 
-/** Sets the minutes that the reader has confirmed, and moves the end of the session to when the timer was forgotten. */
+/** Sets the confirmed minutes of a session, and moves its end to the time when the reader stopped reading. */
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000
   const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)

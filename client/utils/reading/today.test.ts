@@ -32,7 +32,7 @@ test('removes the stamps when a new week begins, but not before', () => {
     .toEqual([7, expect.objectContaining({ date: '2025-03-10' }), false])
 })
 
-test('resets the number of books and their goal when a new year begins', () => {
+test('resets the year\'s number of books and its goal when a new year begins', () => {
   const home = { today: { ...stamped, date: '2025-12-31' }, week: [], booksReadThisYear: 31, booksGoal: 30 }
   const on = (day: string) => rollOverHome(home as unknown as HomeData, day)
   expect(on('2025-12-31')).toMatchObject({ booksReadThisYear: 31, booksGoal: 30 })

@@ -17,7 +17,7 @@ export function useHomeBlocks() {
   const drag = useDragReorder(() => blocks.value.length, move)
 
   const blocks = shallowRef<Block[]>([])
-  // The list doesn't change during a drag, so that the block lands where the reader has seen it.
+  // Don't update the list during a drag. Otherwise, the block could land in another position than the one shown.
   watch([saved, drag.dragIndex], ([, dragIndex]) => {
     if (dragIndex === null) blocks.value = normalizeHomeBlocks(saved.value)
   }, { immediate: true })

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/reading/progress'
 
-/** The position as the reader entered it. A percentage isn't rounded to a page: short books have few. */
+/** The position as the reader entered it. A percentage isn't converted to a page, which would be less exact. */
 export interface EnteredPosition { page?: number, percent?: number }
 
 /** Holds the position in a book, as a page and a percentage: the saved one until the reader enters another. */

@@ -20,7 +20,7 @@ function throwUnlessRetried(error: unknown) {
   if (!willBeRetried(error)) throw error
 }
 
-/** Changes how far a book has been read, without a timer. */
+/** Saves the reader's position in a book, and minutes that were read without the timer. */
 export function useProgress(userBookId: Id) {
   const page = getCurrentScope()
   const router = useRouter()

@@ -83,7 +83,7 @@ function useSaveReading(
   }
 }
 
-/** After midnight, a book whose last session ended the evening before was finished on that evening. */
+/** Marks the book as finished, on the day before if its last session ended before midnight. */
 function finishBook(userBookId: Id, lastSessionDay: Day | null) {
   const library = useLibraryStore()
   const book = library.books.get(userBookId)

@@ -46,7 +46,7 @@ export function useStoppedSession(userBookId: Id) {
   }
 }
 
-/** A session that isn't stopped is the next one, started in another window. Leave it alone. */
+/** Ignores a session that isn't stopped, because it is the next one, started in another window. */
 function loadStoppedSession(userBookId: Id, readerId: Id): StoppedSession | null {
   const state = loadSessionState(userBookId, readerId)
   return state && isStopped(state) ? state : null
