@@ -111,8 +111,10 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
       onSaved(saved, readerId)
     }, error => {
       const failure = classifyFailure(error)
-      if (failure !== 'offline') failedIds.add(reading.id)
-      if (failure !== 'invalid') removeAttempt()
+      const hasServerResponded = failure !== 'offline'
+      if (hasServerResponded) failedIds.add(reading.id)
+      const maySendSameBodyAgain = failure !== 'invalid'
+      if (maySendSameBodyAgain) removeAttempt()
       // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
       const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
       if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, body)

@@ -8,7 +8,7 @@ const retryIntervalMs = 10_000
 /** Reloads the app after a failed launch, as soon as the server can be reached. */
 export function useLaunchRetry() {
   const auth = useAuthStore()
-  const trouble = ref<LaunchFailure | null>(null)
+  const launchFailure = ref<LaunchFailure | null>(null)
   /** Whether a visible retry is pending. */
   const busy = ref(false)
   let pendingAttempt: Promise<boolean> | null = null
@@ -19,7 +19,7 @@ export function useLaunchRetry() {
       window.location.reload()
       return true
     } catch (error) {
-      trouble.value = launchOutcome(error, navigator.onLine)
+      launchFailure.value = launchOutcome(error, navigator.onLine)
       return false
     }
   }
@@ -34,8 +34,8 @@ export function useLaunchRetry() {
 
   // No event fires when only the server is back, so retry regularly.
   const { resume } = useIntervalFn(attemptRestart, retryIntervalMs, { immediate: false })
-  watch(trouble, resume, { once: true })
-  useEventListener(window, 'online', () => { if (trouble.value) void retry() })
+  watch(launchFailure, resume, { once: true })
+  useEventListener(window, 'online', () => { if (launchFailure.value) void retry() })
 
-  return { trouble, busy, retry }
+  return { launchFailure, busy, retry }
 }

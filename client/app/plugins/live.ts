@@ -16,19 +16,24 @@ const minIntervalMs = 5000
 
 /** Keeps the number of invitations up to date, and reports changes in other windows and on other devices. */
 export function live() {
-  const auth = useAuthStore()
-  const social = useSocialStore()
-  const readerId = () => auth.me?.id
   watchChangesElsewhere()
+  connectStreamOfReader()
+  keepInvitesUpToDate()
+}
 
-  // Reconnect the event stream when the reader changes.
-  watch(readerId, (id, previousId) => {
+function connectStreamOfReader() {
+  const auth = useAuthStore()
+  watch(() => auth.me?.id, (id, previousId) => {
     if (previousId) closeStream()
     if (id) void connectStream()
   })
+}
 
+function keepInvitesUpToDate() {
+  const auth = useAuthStore()
+  const social = useSocialStore()
   const refreshInvites = () => { if (auth.signedIn) void social.loadInvites() }
-  watch([readerId, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
+  watch([() => auth.me?.id, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
   onStreamRefresh(refreshInvites)
   // This event also fires when the reader or the connection is back.
   changedElsewhere.on(refreshInvites)

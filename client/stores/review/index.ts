@@ -50,14 +50,16 @@ export const useReviewStore = defineStore('review', () => {
     if (loaded.value) return draft.value
 
     const saved = await loadSavedReview(id)
-    // In the meantime, another book may have been opened, or an earlier load of this one may have finished.
-    if (id !== userBookId.value || loaded.value) return draft.value
+    const hasOpenedOtherBook = id !== userBookId.value
+    const hasEarlierLoadFinished = loaded.value
+    if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
+
     savedReview = saved
     bookRating ??= saved?.rating ?? null
-    const unsent = findUnsentReview(auth.me?.id ?? '', id, savedReview)
-    draft.value = toDraft(unsent?.draft ?? saved)
+    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, savedReview)
+    draft.value = toDraft(unsentReview?.draft ?? saved)
     // The response may be older than the book's current rating.
-    if (bookRating !== unsent?.bookRating) updateDraft({ rating: bookRating })
+    if (bookRating !== unsentReview?.bookRating) updateDraft({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
@@ -121,7 +123,8 @@ export const useReviewStore = defineStore('review', () => {
   })
 
   async function save(): Promise<BookReview | undefined> {
-    const [id, readerId] = [userBookId.value, auth.me?.id]
+    const id = userBookId.value
+    const readerId = auth.me?.id
     if (!id || !loaded.value) return
     let sentDraft = draft.value
     saving.value = true

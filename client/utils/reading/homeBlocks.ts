@@ -23,7 +23,8 @@ export function normalizeHomeBlocks(saved: SavedBlocks): Block[] {
     if (blocks.some(block => block.key === key)) continue
     // The recap belongs below the stamps, since both are about the current week.
     const indexBelowStamps = blocks.findIndex(block => block.key === 'stamps') + 1
-    blocks.splice(key === 'recap' ? indexBelowStamps : blocks.length, 0, { key, visible: true })
+    const index = key === 'recap' ? indexBelowStamps : blocks.length
+    blocks.splice(index, 0, { key, visible: true })
   }
   return blocks
 }

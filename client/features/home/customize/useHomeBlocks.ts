@@ -37,11 +37,9 @@ export function useHomeBlocks() {
       if (!isNewest()) return false
       // An older server rejects any list with the recap, so send the list without it.
       const blocksWithoutRecap = homeBlocks.filter(({ key }) => key !== 'recap')
-      return changeSettings({ homeBlocks: blocksWithoutRecap })
+      return auth.patchSettings({ homeBlocks: blocksWithoutRecap }).then(() => true, showError)
     }
   }
-
-  const changeSettings = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, showError)
 
   function showError(error: unknown) {
     ui.apiError(error)
@@ -60,14 +58,18 @@ export function useHomeBlocks() {
     set: visible => { void save(blocks.value, visible) },
   })
 
-  const motion = computed({
-    get: () => auth.settings?.motion !== false,
-    set: motion => { void changeSettings({ motion }) },
-  })
-
   const reset = () => save(defaultHomeBlocks, true)
 
-  return { blocks, drag, move, setVisible, dateVisible, motion, reset }
+  return { blocks, drag, move, setVisible, dateVisible, motion: useMotionSetting(), reset }
+}
+
+function useMotionSetting() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  return computed({
+    get: () => auth.settings?.motion !== false,
+    set: motion => { auth.patchSettings({ motion }).catch(ui.apiError) },
+  })
 }
 
 /** Whether the server has rejected the content of a request. */

@@ -27,7 +27,7 @@ export function createPhonePlayer(): SoundPlayer {
     mute(muted) { audio.muted = muted },
 
     close() {
-      startCall()
+      startCall() // Ignores the error of a sound that is still loading.
       audio.pause()
       audio.removeAttribute('src')
       audio.load()
