@@ -40,7 +40,8 @@ export function guardRoutes() {
     // An error has removed the launch screen before the reader was known, so reload here.
     if (auth.isReaderUnknown && from !== START_LOCATION) {
       window.location.assign(to.fullPath)
-      return new Promise(() => {})
+      const neverResolves = new Promise<never>(() => {})
+      return neverResolves
     }
     return allowOrRedirect(to, from)
   })

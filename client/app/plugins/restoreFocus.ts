@@ -22,9 +22,9 @@ export function restoreFocus() {
     // The previous page is still in the document.
     const openedLinkIndex = linksTo(to.path).findIndex(link => link === document.activeElement)
     openedLinkIndexes.set(`${from.path} ${to.path}`, openedLinkIndex)
-    const tabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
+    const focusedTabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
-    if (tabListLabel) selectedTabIn(tabListLabel)?.focus({ preventScroll: true })
+    if (focusedTabListLabel) selectedTabIn(focusedTabListLabel)?.focus({ preventScroll: true })
     if (wasHistoryNavigation) {
       const linkIndex = openedLinkIndexes.get(`${to.path} ${from.path}`)
       const hasFocusedLink = focusLinkTo(from.path, linkIndex)

@@ -25,13 +25,13 @@ export function setUpApi() {
 function trackOnlineState() {
   const ui = useUiStore()
   let onlineSince = -Infinity
-  const remainingDelayMs = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
+  const msUntilNextReconnect = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
   function setOnline() {
     if (ui.online || !navigator.onLine) return
     onlineSince = performance.now()
     ui.online = true
   }
-  const { isPending, start, stop } = useTimeoutFn(setOnline, remainingDelayMs, { immediate: false })
+  const { isPending, start, stop } = useTimeoutFn(setOnline, msUntilNextReconnect, { immediate: false })
   networkFailed.on(() => {
     stop()
     ui.online = false
@@ -39,7 +39,7 @@ function trackOnlineState() {
   serverResponded.on(() => {
     if (ui.online || isPending.value) return
     // If a response arrives too early, go online later without waiting for another one.
-    if (remainingDelayMs() > 0) start()
+    if (msUntilNextReconnect() > 0) start()
     else setOnline()
   })
   window.addEventListener('online', () => {

@@ -33,17 +33,18 @@ export function useSaveSession(
     leave('/home')
   }
 
-  const { busy, run } = useAction(async (bookFinished: boolean) => {
+  const { busy, run } = useAction(async (finishesBook: boolean) => {
     await saveSessionOrPosition().catch(error => {
       // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
-      if (bookFinished || !willBeRetried(error)) throw error
+      const isStoredOnDevice = willBeRetried(error)
+      if (finishesBook || !isStoredOnDevice) throw error
       ui.toast('session.kept', 'info')
     })
-    if (bookFinished) await finishBook(userBookId, sessionToSave.value && lastDay.value)
+    if (finishesBook) await finishBook(userBookId, sessionToSave.value && lastDay.value)
     // If the page is reloaded before this point, it still needs the stored session.
     removeFromDevice()
   }, {
-    onSuccess: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    onSuccess: (_, finishesBook) => finishesBook ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     handleError: error => {
       if (!isNotFound(error)) return false
       leaveRemovedBook()
@@ -65,9 +66,9 @@ function useSaveReading(
     if (mustConfirmMinutes && isStored()) saveSessionState(session, userBookId)
     const endPage = position.page.value
     const { percent } = position.changedPosition.value
-    const isSaved = savedResult.value?.session.endPage === endPage
-      && (percent === undefined || percent === savedResult.value.userBook.percent)
-    if (!isSaved) await library.saveSession(session, endPage, percent)
+    const isPageSaved = savedResult.value?.session.endPage === endPage
+    const isPercentSaved = percent === undefined || percent === savedResult.value?.userBook.percent
+    if (!isPageSaved || !isPercentSaved) await library.saveSession(session, endPage, percent)
   }
 
   async function savePosition() {
