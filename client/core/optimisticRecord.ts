@@ -24,7 +24,7 @@ export function optimisticRecord<Fields extends object>(
   async function load(request: () => Promise<Fields>): Promise<Fields> {
     let isInOrder = () => true
     const loaded = await loadFresh(() => {
-      isInOrder = startCall()
+      isInOrder = startCall() // A repeated request counts as a new call.
       return request()
     })
     if (!isInOrder()) return record.value ?? loaded

@@ -7,9 +7,10 @@ export function useScreenAwake(isWanted: () => boolean) {
 
   watch(() => isWanted() && visibility.value === 'visible', (isAwake, _, onCleanup) => {
     if (!isAwake || !('wakeLock' in navigator)) return
-    const lock = navigator.wakeLock.request('screen').catch(() => null)
+    const lockRequest = navigator.wakeLock.request('screen').catch(() => null)
     onCleanup(async () => {
-      await (await lock)?.release().catch(() => {})
+      const lock = await lockRequest
+      await lock?.release().catch(() => {})
     })
   }, { immediate: true })
 }

@@ -27,8 +27,8 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, deadline }
   try {
     const reader = await signIn()
     const preloading = reader ? preload().catch(ignoreApiError) : null
-    const hasPreloaded = Promise.all([preloading, waitUntil(minLaunchMs)])
-    await Promise.race([hasPreloaded, waitUntil(deadline)])
+    const readyToOpen = Promise.all([preloading, waitUntil(minLaunchMs)])
+    await Promise.race([readyToOpen, waitUntil(deadline)])
     return 'open'
   } catch (error) {
     logUnexpectedError(error)

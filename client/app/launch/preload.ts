@@ -45,11 +45,11 @@ export function preloadFirstScreens() {
 /** Returns tasks that preload what the reader may open next. */
 export function idleTasks(): (() => unknown)[] {
   const shelf = useShelfStore()
-  const loadTab = (key: string) => key === shelf.tab || key in shelf.tabs ? undefined : shelf.loadTab(key)
+  const isLoaded = (key: string) => key === shelf.tab || key in shelf.tabs
   return [
     // The welcome page must also open after an offline sign-out.
     () => loadPage('/welcome'),
-    ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
+    ...['read', 'reading', 'tbr', 'dnf'].map(key => () => isLoaded(key) || shelf.loadTab(key)),
     () => preloadCaseCovers(1, 'low'),
   ]
 }

@@ -35,7 +35,7 @@ export function animatePageTurns() {
       currentTab: currentTab.value,
       screenClass: screenClass.value,
       isEnabled: isPageTurnEnabled(),
-      steps: stepsSince(position),
+      historySteps: stepsSince(position),
     })
     document.documentElement.dataset.turn = mode
     if (mode === 'off') return

@@ -23,7 +23,8 @@ export function refetchAfterServerError() {
 
   serverFailed.on(() => {
     if (isPending.value) return
-    if (performance.now() > refetchedAt + resetAfterMs) delayMs = firstDelayMs
+    const wasStable = performance.now() > refetchedAt + resetAfterMs
+    if (wasStable) delayMs = firstDelayMs
     start()
   })
 }

@@ -43,9 +43,9 @@ function alignAnimations(screen: Element, copy: Element, originals: Map<Element,
   for (const animation of copy.getAnimations({ subtree: true })) {
     const { target, pseudoElement, name } = describeAnimation(animation)
     const original = target && originals.get(target)
-    const match = originalAnimations.find(other =>
+    const originalAnimation = originalAnimations.find(other =>
       other.target === original && other.pseudoElement === pseudoElement && other.name === name)
-    if (match) animation.currentTime = match.animation.currentTime
+    if (originalAnimation) animation.currentTime = originalAnimation.animation.currentTime
     else animation.cancel()
   }
 }

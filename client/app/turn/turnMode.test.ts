@@ -6,7 +6,7 @@ import { turnMode, type Turn } from './turnMode'
 const { resolve } = createRouter({ history: createMemoryHistory(), routes: appRoutes })
 
 const modeOf = (from: string, to: string, turn: Partial<Turn> = {}) => turnMode({
-  from: resolve(from), to: resolve(to), currentTab: null, screenClass: 'phone', isEnabled: true, steps: 0, ...turn,
+  from: resolve(from), to: resolve(to), currentTab: null, screenClass: 'phone', isEnabled: true, historySteps: 0, ...turn,
 })
 
 test.for([
@@ -26,8 +26,8 @@ test.for([
 })
 
 test('browser history determines the direction instead of the paths', () => {
-  expect(modeOf('/author/3', '/book/7', { steps: -1 })).toBe('back')
-  expect(modeOf('/shelf', '/home', { steps: 1 })).toBe('forward')
+  expect(modeOf('/author/3', '/book/7', { historySteps: -1 })).toBe('back')
+  expect(modeOf('/shelf', '/home', { historySteps: 1 })).toBe('forward')
 })
 
 test('larger screens don\'t animate a change of section', () => {

@@ -17,11 +17,11 @@ export interface Turn {
   /** Whether the reader has enabled page turns. */
   isEnabled: boolean
   /** Number of history entries moved by the browser's buttons, negative for back. 0 for a new entry. */
-  steps: number
+  historySteps: number
 }
 
 /** Chooses the animation between two pages. */
-export function turnMode({ from, to, currentTab, screenClass, isEnabled, steps }: Turn): TurnMode {
+export function turnMode({ from, to, currentTab, screenClass, isEnabled, historySteps }: Turn): TurnMode {
   const opensOtherSection = screenClass !== 'phone' && isTabRoot(to.path) && to.path !== currentTab
   const isBesideSettingsList = screenClass === 'wide' && [from, to].every(route => isSplitSettingsPath(route.path))
   if (opensOtherSection || isBesideSettingsList) return 'still'
@@ -29,6 +29,6 @@ export function turnMode({ from, to, currentTab, screenClass, isEnabled, steps }
   const isFirstPage = from.matched.length === 0
   if (!isEnabled || isFirstPage) return 'off'
   if (from.meta.pageTurn === false || to.meta.pageTurn === false) return 'fade'
-  if (steps !== 0) return steps < 0 ? 'back' : 'forward'
+  if (historySteps !== 0) return historySteps < 0 ? 'back' : 'forward'
   return turnDirection(from.path, to.path)
 }

@@ -22,7 +22,8 @@ function normalizeReading(reading: ReadingEntry) {
 export function withUnsentPositions(loadedBook: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   const entries = unsent.filter(({ userBookId }) => userBookId === loadedBook.id).map(normalizeReading)
   return entries.reduce((book, entry) => {
-    if (entry.endedAt < (book.lastReadAt ?? '')) return book
+    const wasReadLater = (book.lastReadAt ?? '') > entry.endedAt
+    if (wasReadLater) return book
     const progressPage = entry.page ?? book.progressPage
     const percent = pageToPercent(progressPage, pageTotal(book)) ?? entry.percent ?? book.percent
     return { ...book, lastReadAt: entry.endedAt, progressPage, percent }

@@ -9,14 +9,14 @@ export type TimeByDay = Record<Day, number>
 export function timeByDay(state: SessionTimerState, now = Date.now()): TimeByDay {
   const { accumulatedMs, runningSince, pausedAt, startedAt } = state
   // Sessions that an older version of the app has stored lack `byDay`.
-  const pausedDay = dayKey(new Date(pausedAt ?? startedAt))
-  const msByDay = state.byDay ? { ...state.byDay } : { [pausedDay]: accumulatedMs }
+  const dayOfPause = dayKey(new Date(pausedAt ?? startedAt))
+  const msByDay = state.byDay ? { ...state.byDay } : { [dayOfPause]: accumulatedMs }
   let from = runningSince ?? now
   while (from < now) {
     const day = dayKey(new Date(from))
     const midnight = new Date(from).setHours(24, 0, 0, 0)
-    const msOnDay = Math.min(now, midnight) - from
-    msByDay[day] = (msByDay[day] ?? 0) + msOnDay
+    const to = Math.min(now, midnight)
+    msByDay[day] = (msByDay[day] ?? 0) + to - from
     from = midnight
   }
   return msByDay

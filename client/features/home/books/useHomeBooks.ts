@@ -20,8 +20,16 @@ export function useHomeBooks() {
     .filter(book => !onHome.value.includes(book))
     .sort((a, b) => (b.lastReadAt ?? '').localeCompare(a.lastReadAt ?? '')))
 
-  /** Saves the choice, and returns true if that succeeds. */
-  const choose = (ids: readonly Id[]) => library.setHomeBooks([...ids]).then(() => true, ui.apiError)
+  /** Returns whether the choice was saved. */
+  async function choose(ids: readonly Id[]): Promise<boolean> {
+    try {
+      await library.setHomeBooks([...ids])
+      return true
+    } catch (error) {
+      ui.apiError(error)
+      return false
+    }
+  }
 
   return { chosen, onHome, others, choose }
 }

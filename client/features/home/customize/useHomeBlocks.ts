@@ -25,10 +25,10 @@ export function useHomeBlocks() {
   const startCall = latestOnly()
 
   /** Returns whether the blocks were saved. */
-  async function save(newBlocks: readonly Block[], date = dateVisible.value): Promise<boolean> {
+  async function save(newBlocks: readonly Block[], showsDate = dateVisible.value): Promise<boolean> {
     const isNewest = startCall()
     blocks.value = newBlocks.map(block => ({ ...block }))
-    const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
+    const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: showsDate }]
     try {
       await auth.patchSettings({ homeBlocks })
       return true

@@ -14,10 +14,13 @@ export function finishedLine(
 ): string[] {
   const year = today.slice(0, 4)
   // The reader may finish a book in the evening and open this page after midnight.
-  const isLatest = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
-  if (!(booksReadThisYear > 0) || !isLatest) return []
+  const wasJustFinished = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
+  if (!(booksReadThisYear > 0) || !wasJustFinished) return []
   const bookOfYear = translate('finished.nth', { n: booksReadThisYear, year })
   if (!booksGoal) return [bookOfYear]
   const booksLeft = booksGoal - booksReadThisYear
-  return [bookOfYear, booksLeft > 0 ? translate('finished.toGoal', { n: booksLeft }) : translate('finished.goalReached', {})]
+  const goalText = booksLeft > 0
+    ? translate('finished.toGoal', { n: booksLeft })
+    : translate('finished.goalReached', {})
+  return [bookOfYear, goalText]
 }
