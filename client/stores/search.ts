@@ -15,7 +15,7 @@ import { useLibraryStore } from './library'
 
 const maxResults = 40
 
-/** A pause while typing starts a search for half a title. The next one within this time replaces it in `recent`. */
+/** A pause while typing starts a search for half a title. A further search within this time replaces it in `recent`. */
 const continuedTypingMs = 2000
 
 /** The book search. It searches the server's own catalogue first, then the slower external one. */

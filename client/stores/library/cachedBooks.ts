@@ -104,7 +104,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
     }
   }
 
-  /** Returns books whose new status isn't confirmed, and the status on which the server still bases its responses. */
+  /** Returns books whose new status isn't confirmed, each with the status that the server's responses still have. */
   const pendingStatusChanges = (): BookStatusChange[] => [...changes].flatMap(([id, { sequencer }]) => {
     const book = books.value.get(id)
     const from = book && sequencer.settled(book).status

@@ -51,8 +51,8 @@ export function useSessionTimer(userBookId: Id) {
     return newState
   }
 
-  // Another window may change the session, and the browser may restore this page from memory with an old state. Without
-  // the stored state, a session that was stopped elsewhere would be counted twice.
+  // Another window may change the session, and the browser may restore this page from memory with an old state. If the
+  // old state were used, a session that was stopped elsewhere would be counted twice.
   const showStoredState = () => showState(loadSessionState(userBookId, readerId))
   useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
   useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })

@@ -52,7 +52,7 @@ function loadStoppedSession(userBookId: Id, readerId: Id): StoppedSession | null
   return state && isStopped(state) ? state : null
 }
 
-/** The server's response to the session, even if the device sent it by itself after reconnecting. */
+/** The server's response to the saved session, even if the session was sent automatically after a reconnect. */
 function useSavedResult(userBookId: Id, sessionId: Id | undefined) {
   const library = useLibraryStore()
   onScopeDispose(() => { delete library.stopped[userBookId] })
