@@ -1,5 +1,5 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
-import { computed, ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
 import { loadSessionState, saveSessionState, sessionStateKey } from '@/core/sessionTimerStorage'
@@ -19,20 +19,13 @@ export function useSessionTimer(userBookId: Id) {
   // While the launch screen is shown, the reader isn't known yet. Show the last reader's session meanwhile.
   const readerId = useAuthStore().me?.id ?? lastReaderId() ?? ''
   const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
-  const now = ref(Date.now())
-
-  const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
-  /** The time since midnight. Earlier reading counts for the day before. */
-  const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
+  const { elapsedMs, elapsedMsToday, updateTime, setCheckpoint, steadyElapsedMs } = useElapsedTime(state)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
-  /** The elapsed time at a moment of `performance.now()`, which nobody can set back, unlike the device's clock. */
-  let checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
-
   function tick() {
-    now.value = Date.now()
+    updateTime()
     if (!state.value || !running.value) return
-    const minElapsedMs = checkpoint.elapsedMs + performance.now() - checkpoint.at
+    const minElapsedMs = steadyElapsedMs()
     const wasClockSetBack = minElapsedMs - elapsedMs.value > clockToleranceMs
     if (wasClockSetBack) save(withElapsed(state.value, minElapsedMs))
   }
@@ -41,8 +34,8 @@ export function useSessionTimer(userBookId: Id) {
 
   function showState(newState: SessionTimerState | null) {
     state.value = newState
-    now.value = Date.now()
-    checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
+    updateTime()
+    setCheckpoint()
   }
 
   function save<State extends SessionTimerState | null>(newState: State): State {
@@ -82,4 +75,20 @@ export function useSessionTimer(userBookId: Id) {
   const clear = () => { save(null) }
 
   return { state, elapsedMs, elapsedMsToday, running, start, toggle, stop, clear }
+}
+
+function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {
+  const now = ref(Date.now())
+  const updateTime = () => { now.value = Date.now() }
+
+  const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
+  /** The time since midnight. Earlier reading counts for the day before. */
+  const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
+
+  let checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
+  const setCheckpoint = () => { checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() } }
+  /** The elapsed time of a running session by a clock that nobody can set back, unlike the device's. */
+  const steadyElapsedMs = () => checkpoint.elapsedMs + performance.now() - checkpoint.at
+
+  return { elapsedMs, elapsedMsToday, updateTime, setCheckpoint, steadyElapsedMs }
 }
