@@ -78,28 +78,13 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
   /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
   const failedIds = new Set<Id>()
 
-  /**
-   * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
-   * its end page would replace the typed one if it is further on.
-   */
-  function mustWaitForSession(readerId: Id, reading: ReadingEntry): boolean {
-    if (isSessionEntry(reading)) return false
-    const typedAt = endTimeOf(reading)
-    const hasWaitedTooLong = Date.now() - typedAt > maxSessionWaitMs
-    if (hasWaitedTooLong) return false
-    return unsentReadings(readerId)
-      .filter(isSessionEntry)
-      .filter(session => session.userBookId === reading.userBookId && endTimeOf(session) <= typedAt)
-      .some(session => !failedIds.has(session.id))
-  }
-
   function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
     const lastAttempt = attempts.get(reading.id)
     if (lastAttempt?.body === body) return lastAttempt.result
 
     const result = enqueue(async () => {
-      if (mustWaitForSession(readerId, reading)) throw new ApiError(0, 'offline')
+      if (mustWaitForSession(readerId, reading, failedIds)) throw new ApiError(0, 'offline')
       return postReading(reading)
     })
     const attempt = { body, result }
@@ -128,6 +113,21 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
     const timeout = promiseTimeout(timeoutMs).then((): never => { throw new ApiError(0, 'offline') })
     return Promise.race([send(readerId, reading), timeout])
   }
+}
+
+/**
+ * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
+ * its end page would replace the typed one if it is further on.
+ */
+function mustWaitForSession(readerId: Id, reading: ReadingEntry, failedIds: ReadonlySet<Id>): boolean {
+  if (isSessionEntry(reading)) return false
+  const typedAt = endTimeOf(reading)
+  const hasWaitedTooLong = Date.now() - typedAt > maxSessionWaitMs
+  if (hasWaitedTooLong) return false
+  return unsentReadings(readerId)
+    .filter(isSessionEntry)
+    .filter(session => session.userBookId === reading.userBookId && endTimeOf(session) <= typedAt)
+    .some(session => !failedIds.has(session.id))
 }
 
 /** Keeps the stored reading if the reader has changed it since `sentBody` was sent, for example its end page. */
