@@ -5,7 +5,7 @@ import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
-import { contentLeft, contentWidth } from '../pictures/layout'
+import { contentLeft, contentWidth, maxTextWidth } from '../pictures/layout'
 
 export interface DayCompareRow {
   name: string
@@ -30,12 +30,16 @@ export const drawDayCompare = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label: card.date, draw: context => drawContent(context, card) })
 
+const rowText = { name: 13.5, change: 13, lineHeight: 19, rowGap: 16 }
+/** Font sizes and distances in design units. `columnOffset` is the distance of the figures from the centre. */
 const sizes = {
-  tall: { figure: 56, row: 100, title: 38, aside: 104, foot: 16, name: 13.5, change: 13, step: 19 },
-  middle: { figure: 44, row: 74, title: 32, aside: 96, foot: 16, name: 13.5, change: 13, step: 19 },
-  short: { figure: 34, row: 56, title: 26, aside: 96, foot: 8, name: 12, change: 11.5, step: 15 },
+  tall: { ...rowText, title: 38, figure: 56, columnOffset: 104, rowHeight: 100 },
+  middle: { ...rowText, title: 32, figure: 44, columnOffset: 96, rowHeight: 74 },
+  short: { name: 12, change: 11.5, lineHeight: 15, rowGap: 8, title: 26, figure: 34, columnOffset: 96, rowHeight: 56 },
 }
 
+const titleGap = 12
+const dayNamesHeight = 22
 const bottomMargin = 20
 
 /** Horizontal centres of the figures of the two days. */
@@ -44,31 +48,36 @@ type Columns = readonly [number, number]
 function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { accent, light } = palette
   const size = sizes[cardShape(height)]
   const titleSize = Math.max(0.6 * size.title, fittingSize(ctx, [title], contentWidth, size.title, displayFont))
 
-  const contentHeight = titleSize + 34 + size.row * rows.length
+  const contentHeight = titleSize + titleGap + dayNamesHeight + size.rowHeight * rows.length
   const freeHeight = height - contentTop - bottomMargin - contentHeight
   const titleTop = contentTop + Math.max(4, freeHeight / 2)
-  drawEllipsizedText(ctx, title, centre, titleTop + 0.82 * titleSize, 320, {
-    font: displayFont(titleSize), colour: light,
-  })
+  const titleStyle = { font: displayFont(titleSize), colour: palette.light }
+  drawEllipsizedText(ctx, title, centre, titleTop + 0.82 * titleSize, maxTextWidth, titleStyle)
 
-  const columns: Columns = [centre - size.aside, centre + size.aside]
-  const namesTop = titleTop + titleSize + 12
-  const nameFont = textFont(13.5, 600)
-  drawStyledText(ctx, names[0], columns[0], namesTop + 14, { font: nameFont, colour: accent })
-  drawStyledText(ctx, names[1], columns[1], namesTop + 14, { font: nameFont, colour: accent, alpha: 0.75 })
+  const columns: Columns = [centre - size.columnOffset, centre + size.columnOffset]
+  const dayNamesTop = titleTop + titleSize + titleGap
+  drawDayNames(ctx, names, columns, dayNamesTop + 14, palette.accent)
 
+  const maxFigureWidth = 112
   const figures = rows.flatMap(({ now, then }) => [now, then])
-  const figureFont = displayFont(fittingSize(ctx, figures, 112, size.figure, displayFont))
+  const figureFont = displayFont(fittingSize(ctx, figures, maxFigureWidth, size.figure, displayFont))
   rows.forEach((row, index) => {
-    const y = namesTop + 22 + index * size.row
-    ctx.fillStyle = hexToRgba(accent, 0.3)
-    ctx.fillRect(contentLeft, y, contentWidth, Math.max(1, 1 / u(1)))
-    drawRow(ctx, row, y, { columns, size, figureFont, palette })
+    const rowTop = dayNamesTop + dayNamesHeight + index * size.rowHeight
+    ctx.fillStyle = hexToRgba(palette.accent, 0.3)
+    ctx.fillRect(contentLeft, rowTop, contentWidth, Math.max(1, 1 / u(1)))
+    drawRow(ctx, row, rowTop, { columns, size, figureFont, palette })
   })
+}
+
+function drawDayNames(
+  ctx: Context, [today, otherDay]: DayCompareCard['names'], columns: Columns, baseline: number, colour: string,
+) {
+  const font = textFont(13.5, 600)
+  drawStyledText(ctx, today, columns[0], baseline, { font, colour })
+  drawStyledText(ctx, otherDay, columns[1], baseline, { font, colour, alpha: 0.75 })
 }
 
 interface RowStyle {
@@ -78,17 +87,19 @@ interface RowStyle {
   palette: ShareThemeColors
 }
 
+/** Draws the figures of both days, and between them their name above the change. */
 function drawRow(
-  ctx: Context, { name, now, then, more, change }: DayCompareRow, top: number,
-  { columns, size, figureFont, palette: { accent, light } }: RowStyle,
+  ctx: Context, { name, now: todaysFigure, then: otherFigure, more: isHigherToday, change }: DayCompareRow,
+  top: number, { columns, size, figureFont, palette: { accent, light } }: RowStyle,
 ) {
-  const middle = top + (size.row - size.foot) / 2
-  const baseline = middle + 0.36 * size.figure
-  drawStyledText(ctx, now, columns[0], baseline, { font: figureFont, colour: light })
-  drawStyledText(ctx, then, columns[1], baseline, { font: figureFont, colour: light, alpha: 0.6 })
+  const middle = top + (size.rowHeight - size.rowGap) / 2
+  const figureBaseline = middle + 0.36 * size.figure
+  drawStyledText(ctx, todaysFigure, columns[0], figureBaseline, { font: figureFont, colour: light })
+  drawStyledText(ctx, otherFigure, columns[1], figureBaseline, { font: figureFont, colour: light, alpha: 0.6 })
 
   drawStyledText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
-  drawStyledText(ctx, change, centre, middle + size.step, {
-    font: textFont(size.change, more ? 600 : 400), colour: light, alpha: more ? 1 : 0.75,
-  })
+  const changeStyle = isHigherToday
+    ? { font: textFont(size.change, 600), colour: light }
+    : { font: textFont(size.change, 400), colour: light, alpha: 0.75 }
+  drawStyledText(ctx, change, centre, middle + size.lineHeight, changeStyle)
 }

@@ -16,77 +16,95 @@ export const drawDayRecap = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: context => drawContent(context, card) })
 
-/** Sizes of the stamp and the main figure, and the maximum number of books, for each layout. */
+/** Diameter of the stamp, font size of the main figure, and the maximum number of books, for each layout. */
 const shapes = {
-  tall: { disc: 150, headline: 84, mostBooks: 3 },
-  middle: { disc: 96, headline: 64, mostBooks: 1 },
-  short: { disc: 78, headline: 54, mostBooks: 0 },
+  tall: { stampSize: 150, figureSize: 84, maxBooks: 3 },
+  middle: { stampSize: 96, figureSize: 64, maxBooks: 1 },
+  short: { stampSize: 78, figureSize: 54, maxBooks: 0 },
 }
+
+/** Heights of the blocks. Those of the stamp and the main figure are added to their sizes. */
+const stampPadding = 12
+const headlineTextHeight = 42
 const figuresHeight = 50
+const goalHeight = 22
+const booksPadding = 14
 const bookHeight = 58
+
 const bottomMargin = 20
 const [minGap, maxGap] = [4, 30]
 
 /** Returns the sizes for an image, with equal gaps between its blocks. */
 export function recapLayout(height: number, bookCount: number) {
-  const { disc, headline, mostBooks } = shapes[cardShape(height)]
-  const shownBooks = Math.min(bookCount, mostBooks)
-  const goalHeight = 22
-  const blockHeights = [disc + 12, headline + 42, figuresHeight, goalHeight]
-  if (shownBooks) blockHeights.push(bookHeight * shownBooks + 14)
+  const { stampSize, figureSize, maxBooks } = shapes[cardShape(height)]
+  const shownBooks = Math.min(bookCount, maxBooks)
+  const blockHeights = [stampSize + stampPadding, figureSize + headlineTextHeight, figuresHeight, goalHeight]
+  if (shownBooks) blockHeights.push(bookHeight * shownBooks + booksPadding)
 
   const freeHeight = height - contentTop - bottomMargin - blockHeights.reduce((sum, blockHeight) => sum + blockHeight)
   const equalGap = freeHeight / (blockHeights.length + 1)
-  return { disc, headline, shownBooks, gap: Math.max(minGap, Math.min(maxGap, equalGap)) }
+  return { stampSize, figureSize, shownBooks, gap: Math.max(minGap, Math.min(maxGap, equalGap)) }
 }
 
 async function drawContent({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
   ctx.scale(u(1), u(1))
-  const { accent, light } = palette
-  const { disc, headline, shownBooks, gap } = recapLayout(height, card.books.length)
+  const { stampSize, figureSize, shownBooks, gap } = recapLayout(height, card.books.length)
+  const stampTop = contentTop + gap
+  const headlineTop = stampTop + stampSize + stampPadding + gap
+  const figuresTop = headlineTop + figureSize + headlineTextHeight + gap
+  const goalTop = figuresTop + figuresHeight + gap
+  const booksTop = goalTop + goalHeight + gap
 
-  let y = contentTop + gap
-  await drawStamp(ctx, card, y, disc, accent)
-  y += disc + 12 + gap
-
+  await drawStamp(ctx, card, stampTop, stampSize, palette.accent)
   ctx.textAlign = 'center'
-  drawStyledText(ctx, card.kicker, centre, y + 14, { font: textFont(15, 600), colour: accent })
-  y += 20
-  drawStyledText(ctx, card.headline.value, centre, y + 0.78 * headline, { font: displayFont(headline), colour: light })
-  drawStyledText(ctx, card.headline.name, centre, y + headline + 14, { font: textFont(17), colour: light, alpha: 0.85 })
-  y += headline + 22 + gap
-
-  drawFigures(ctx, card.figures.slice(0, 2), y, palette)
-  y += figuresHeight + gap
-  drawEllipsizedText(ctx, card.goal, centre, y + 16, contentWidth, {
-    font: textFont(15.5, 600), colour: light, alpha: 0.9,
-  })
+  drawHeadline(ctx, card, headlineTop, figureSize, palette)
+  drawFigures(ctx, card.figures.slice(0, 2), figuresTop, palette)
+  const goalStyle = { font: textFont(15.5, 600), colour: palette.light, alpha: 0.9 }
+  drawEllipsizedText(ctx, card.goal, centre, goalTop + 16, contentWidth, goalStyle)
   ctx.textAlign = 'left'
-  if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), y + 22 + gap, palette)
+  if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), booksTop, palette)
 }
 
-async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: number, disc: number, accent: string) {
-  const middle = top + 6 + disc / 2
-  fillDisc(ctx, centre, middle, disc / 2 + 6, hexToRgba(accent, 0.25))
-  fillDisc(ctx, centre, middle, disc / 2, badgeDiscColor)
+async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: number, size: number, accent: string) {
+  const borderWidth = 6
+  const radius = size / 2
+  const middle = top + borderWidth + radius
+  fillDisc(ctx, centre, middle, radius + borderWidth, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centre, middle, radius, badgeDiscColor)
 
-  const side = 0.82 * disc
-  const stamp = await svgToImage(stampSvg(kind, { size: 2 * Math.round(side * ctx.getTransform().a) }))
+  const imageSize = 0.82 * size
+  const sharpImageSize = 2 * Math.round(imageSize * ctx.getTransform().a)
+  const stampImage = await svgToImage(stampSvg(kind, { size: sharpImageSize }))
   ctx.save()
   rotateAbout(ctx, centre, middle, -8)
   ctx.globalAlpha = stamped ? 0.92 : 0.2
-  ctx.drawImage(stamp, centre - side / 2, middle - side / 2, side, side)
+  ctx.drawImage(stampImage, centre - imageSize / 2, middle - imageSize / 2, imageSize, imageSize)
   ctx.restore()
 }
 
+/** Draws the main figure, with the period above and its name below. */
+function drawHeadline(
+  ctx: Context, { kicker, headline }: DayRecapCard, top: number, figureSize: number,
+  { accent, light }: ShareThemeColors,
+) {
+  const figureTop = top + 20
+  const figureBaseline = figureTop + 0.78 * figureSize
+  const nameBaseline = figureTop + figureSize + 14
+  drawStyledText(ctx, kicker, centre, top + 14, { font: textFont(15, 600), colour: accent })
+  drawStyledText(ctx, headline.value, centre, figureBaseline, { font: displayFont(figureSize), colour: light })
+  drawStyledText(ctx, headline.name, centre, nameBaseline, { font: textFont(17), colour: light, alpha: 0.85 })
+}
+
+/** Draws one figure in the centre, or two with a vertical line between them. */
 function drawFigures(
   ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
 ) {
-  const columns = figures.length === 1 ? [centre] : [centre - 75, centre + 75]
+  const columnCentres = figures.length === 1 ? [centre] : [centre - 75, centre + 75]
+  const maxNameWidth = 138
   figures.forEach(({ value, name }, index) => {
-    const x = columns[index] ?? centre
+    const x = columnCentres[index] ?? centre
     drawStyledText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
-    drawEllipsizedText(ctx, name, x, top + 46, 138, { font: textFont(13.5), colour: accent })
+    drawEllipsizedText(ctx, name, x, top + 46, maxNameWidth, { font: textFont(13.5), colour: accent })
   })
   if (figures.length < 2) return
   const dividerWidth = ruleWidth(ctx)
@@ -94,15 +112,19 @@ function drawFigures(
   ctx.fillRect(centre - dividerWidth / 2, top + 4, dividerWidth, 42)
 }
 
+/** Draws a line, and below it the covers and titles of the books. */
 async function drawBooks(
   ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors,
 ) {
   ctx.fillStyle = hexToRgba(accent, 0.35)
   ctx.fillRect(contentLeft, top, contentWidth, ruleWidth(ctx))
+  const coverWidth = 32
+  const textLeft = contentLeft + coverWidth + 12
+  const maxTextWidth = 264
   for (const [row, book] of books.entries()) {
-    const y = top + 14 + row * bookHeight
-    await drawBookCover(ctx, book, contentLeft, y, 32, { shadow: true })
-    drawEllipsizedText(ctx, book.title, 68, y + 22, 264, { font: displayFont(23), colour: light })
-    drawEllipsizedText(ctx, book.line, 68, y + 41, 264, { font: textFont(13.5), colour: accent })
+    const coverTop = top + booksPadding + row * bookHeight
+    await drawBookCover(ctx, book, contentLeft, coverTop, coverWidth, { shadow: true })
+    drawEllipsizedText(ctx, book.title, textLeft, coverTop + 22, maxTextWidth, { font: displayFont(23), colour: light })
+    drawEllipsizedText(ctx, book.line, textLeft, coverTop + 41, maxTextWidth, { font: textFont(13.5), colour: accent })
   }
 }

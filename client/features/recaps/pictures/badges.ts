@@ -3,33 +3,47 @@ import { fillDisc, svgToImage } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
-import type { RecapSlide } from '@/utils/recaps/yearReview'
-import { contentLeft, drawKicker } from './layout'
+import type { RecapBadge, RecapSlide } from '@/utils/recaps/yearReview'
+import { contentLeft, drawKicker, figureLeft, maxTextWidth } from './layout'
 
+/** Vertical positions of the texts above the badges. */
+const baselines = { number: 232, unit: 276, levels: 308 }
 const badgeSize = 68
-const nameWidth = 100
-const smallestName = 11.5
+const maxNameWidth = 100
+const minNameSize = 11.5
 
-export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'badges'>) {
+export async function drawBadges(card: CardDrawContext, slide: RecapSlide<'badges'>) {
+  const { ctx, palette: { accent, light } } = card
   drawKicker(ctx, slide.kicker, accent)
-  drawFittedFigure(ctx, slide.number, 18, 232, 320, { size: 140, colour: accent })
-  drawEllipsizedText(ctx, slide.unit, contentLeft, 276, 320, { font: displayFont(40), colour: light })
+  drawFittedFigure(ctx, slide.number, figureLeft, baselines.number, maxTextWidth, { size: 140, colour: accent })
+  const unitStyle = { font: displayFont(40), colour: light }
+  drawEllipsizedText(ctx, slide.unit, contentLeft, baselines.unit, maxTextWidth, unitStyle)
   if (slide.levels) {
-    drawEllipsizedText(ctx, slide.levels, contentLeft, 308, 320, { font: textFont(15.5), colour: light })
+    const levelsStyle = { font: textFont(15.5), colour: light }
+    drawEllipsizedText(ctx, slide.levels, contentLeft, baselines.levels, maxTextWidth, levelsStyle)
   }
 
   const nameFont = (size: number) => textFont(size, 600)
   const names = slide.items.map(({ name }) => name)
-  const nameSize = Math.max(smallestName, fittingSize(ctx, names, nameWidth, 14, nameFont))
+  const nameSize = Math.max(minNameSize, fittingSize(ctx, names, maxNameWidth, 14, nameFont))
   ctx.textAlign = 'center'
-  for (const [index, { badge, name, level }] of slide.items.entries()) {
+  for (const [index, badge] of slide.items.entries()) {
     const [column, row] = [index % 3, Math.floor(index / 3)]
-    const [x, y] = [76 + 104 * column, 348 + 136 * row]
-    fillDisc(ctx, x, y + 40, 40, badgeDiscColor)
-    const badgeImage = await svgToImage(badgeSvg(badge, 2 * Math.round(u(badgeSize))))
-    ctx.drawImage(badgeImage, x - badgeSize / 2, y + 6, badgeSize, badgeSize)
-    drawEllipsizedText(ctx, name, x, y + 102, nameWidth, { font: nameFont(nameSize), colour: light })
-    if (level) drawEllipsizedText(ctx, level, x, y + 120, nameWidth, { font: textFont(13), colour: light })
+    const [columnWidth, rowHeight] = [104, 136]
+    await drawBadge(card, badge, 76 + columnWidth * column, 348 + rowHeight * row, nameFont(nameSize))
   }
   ctx.textAlign = 'left'
+}
+
+/** Draws a badge on its disc, with its name and level below. */
+async function drawBadge(
+  { ctx, u, palette: { light } }: CardDrawContext, { badge, name, level }: RecapBadge,
+  centre: number, top: number, nameFont: string,
+) {
+  const discRadius = 40
+  fillDisc(ctx, centre, top + discRadius, discRadius, badgeDiscColor)
+  const badgeImage = await svgToImage(badgeSvg(badge, 2 * Math.round(u(badgeSize))))
+  ctx.drawImage(badgeImage, centre - badgeSize / 2, top + discRadius - badgeSize / 2, badgeSize, badgeSize)
+  drawEllipsizedText(ctx, name, centre, top + 102, maxNameWidth, { font: nameFont, colour: light })
+  if (level) drawEllipsizedText(ctx, level, centre, top + 120, maxNameWidth, { font: textFont(13), colour: light })
 }

@@ -3,40 +3,47 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
-import { contentLeft, contentRight, contentWidth, drawKicker } from './layout'
-
-const titleSize = 40
+import { contentLeft, contentRight, contentWidth, drawKicker, maxTextWidth } from './layout'
 
 export function drawIntro({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'intro'>) {
-  drawStyledText(ctx, slide.kicker, contentLeft, 150, { font: textFont(13, 600), colour: accent })
-  drawEllipsizedText(ctx, slide.year, 20, 300, 320, { font: displayFont(150), colour: accent })
-
-  // Reduce the font size for languages with a longer title.
-  ctx.font = displayFont(titleSize)
-  const fittingScale = 318 / ctx.measureText(slide.title).width
-  const scale = Math.max(0.7, Math.min(1, fittingScale))
-  drawEllipsizedText(ctx, slide.title, contentLeft, 360, 320, { font: displayFont(titleSize * scale), colour: light })
+  const baselines = { kicker: 150, year: 300, title: 360, text: 398 }
+  drawStyledText(ctx, slide.kicker, contentLeft, baselines.kicker, { font: textFont(13, 600), colour: accent })
+  const yearStyle = { font: displayFont(150), colour: accent }
+  drawEllipsizedText(ctx, slide.year, 20, baselines.year, maxTextWidth, yearStyle)
+  const titleStyle = { font: displayFont(introTitleSize(ctx, slide.title)), colour: light }
+  drawEllipsizedText(ctx, slide.title, contentLeft, baselines.title, maxTextWidth, titleStyle)
   const font = textFont(15.5)
+  const lineHeight = 23
   ctx.font = font
-  fitTextLines(ctx, slide.text, 3, 320).forEach((line, row) => {
-    drawStyledText(ctx, line, contentLeft, 398 + 23 * row, { font, colour: light })
+  fitTextLines(ctx, slide.text, 3, maxTextWidth).forEach((line, row) => {
+    drawStyledText(ctx, line, contentLeft, baselines.text + lineHeight * row, { font, colour: light })
   })
+}
+
+/** Returns a smaller font size for languages with a longer title. */
+function introTitleSize(ctx: Context, title: string): number {
+  const maxSize = 40
+  const maxWidth = 318
+  ctx.font = displayFont(maxSize)
+  const fittingScale = maxWidth / ctx.measureText(title).width
+  return maxSize * Math.max(0.7, Math.min(1, fittingScale))
 }
 
 type Chapter = Pick<RecapSlide<'genres' | 'months'>, 'kicker' | 'name' | 'sub'>
 
-const [nameSize, nameLineHeight] = [52, 50]
-
-/** Draws the heading on one or two lines. Returns the height of the second line, or 0. */
+/** Draws the heading, with the name on one or two lines. Returns the height of the second line, or 0. */
 function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
+  const baselines = { name: 176, sub: 208 }
+  const lineHeight = 50
   drawKicker(ctx, kicker, accent)
-  const font = displayFont(nameSize)
+  const font = displayFont(52)
   ctx.font = font
-  const lines = fitTextLines(ctx, name, 2, contentWidth)
-  lines.forEach((line, row) =>
-    drawStyledText(ctx, line, contentLeft, 176 + row * nameLineHeight, { font, colour: accent }))
-  const extraHeight = (lines.length - 1) * nameLineHeight
-  drawEllipsizedText(ctx, sub, contentLeft, 208 + extraHeight, 320, { font: textFont(16), colour: light })
+  const nameLines = fitTextLines(ctx, name, 2, contentWidth)
+  nameLines.forEach((line, row) =>
+    drawStyledText(ctx, line, contentLeft, baselines.name + row * lineHeight, { font, colour: accent }))
+  const extraHeight = (nameLines.length - 1) * lineHeight
+  const subStyle = { font: textFont(16), colour: light }
+  drawEllipsizedText(ctx, sub, contentLeft, baselines.sub + extraHeight, maxTextWidth, subStyle)
   return extraHeight
 }
 
@@ -48,47 +55,65 @@ function fillBar(ctx: Context, x: number, y: number, width: number, height: numb
 }
 
 export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
-  const { ctx, palette: { accent, light }, keepFree } = card
-  const top = 262 + drawHeading(card, slide)
-  const font = textFont(15, 600)
-  slide.rows.slice(0, 5).forEach(({ label, percent, share }, row) => {
-    const y = top + 54 * row
-    drawEllipsizedText(ctx, label, contentLeft, y, 240, { font, colour: light })
-    ctx.textAlign = 'right'
-    drawStyledText(ctx, share, contentRight, y, { font, colour: accent })
-    ctx.textAlign = 'left'
-    keepFree(contentLeft, y + 10, contentWidth, 8)
-    fillBar(ctx, contentLeft, y + 10, contentWidth, 8, 'rgba(255,255,255,0.14)')
-    fillBar(ctx, contentLeft, y + 10, Math.max(8, contentWidth * percent / 100), 8, accent)
-  })
+  const extraHeight = drawHeading(card, slide)
+  const rowHeight = 54
+  slide.rows.slice(0, 5).forEach((genre, row) => drawGenre(card, genre, 262 + extraHeight + rowHeight * row))
 }
 
-const chartHeight = 170
+/** Draws the name and percentage of a genre above its bar. */
+function drawGenre(
+  { ctx, palette: { accent, light }, keepFree }: CardDrawContext,
+  { label, percent, share: percentText }: RecapSlide<'genres'>['rows'][number], baseline: number,
+) {
+  const font = textFont(15, 600)
+  const maxNameWidth = 240
+  drawEllipsizedText(ctx, label, contentLeft, baseline, maxNameWidth, { font, colour: light })
+  ctx.textAlign = 'right'
+  drawStyledText(ctx, percentText, contentRight, baseline, { font, colour: accent })
+  ctx.textAlign = 'left'
+
+  const barTop = baseline + 10
+  const barHeight = 8
+  const barWidth = Math.max(barHeight, contentWidth * percent / 100)
+  keepFree(contentLeft, barTop, contentWidth, barHeight)
+  fillBar(ctx, contentLeft, barTop, contentWidth, barHeight, 'rgba(255,255,255,0.14)')
+  fillBar(ctx, contentLeft, barTop, barWidth, barHeight, accent)
+}
 
 export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
-  const { ctx, palette: { accent, light }, keepFree } = card
   const extraHeight = drawHeading(card, slide)
-  const chartBottom = 250 + extraHeight + chartHeight
-  const mostBooks = Math.max(1, ...slide.perMonth)
-  keepFree(contentLeft, chartBottom - chartHeight, contentWidth, chartHeight)
-  ctx.textAlign = 'center'
-  slide.perMonth.forEach((count, month) => {
-    const x = contentLeft + 26 * month
-    const minHeight = count ? 6 : 2
-    const height = Math.max(minHeight, chartHeight * count / mostBooks)
-    const colour = slide.highlight.includes(month + 1) ? accent : 'rgba(255,255,255,0.28)'
-    fillBar(ctx, x + 3, chartBottom - height, 20, height, colour)
-    const letter = slide.letters[month] ?? ''
-    drawStyledText(ctx, letter, x + 13, chartBottom + 20, { font: textFont(12, 600), colour: light })
-  })
-  ctx.textAlign = 'left'
+  drawMonthChart(card, slide, 250 + extraHeight)
   if (slide.streak) drawStreak(card, slide, 500 + extraHeight)
 }
 
-function drawStreak(
-  { ctx, palette: { accent, light } }: CardDrawContext, { streakKicker, streak }: RecapSlide<'months'>, y: number,
+/** Draws a bar for each month, with the first letter of its name below. */
+function drawMonthChart(
+  { ctx, palette: { accent, light }, keepFree }: CardDrawContext,
+  { perMonth: bookCounts, highlight: bestMonths, letters }: RecapSlide<'months'>, top: number,
 ) {
-  drawStyledText(ctx, streakKicker, contentLeft, y, { font: textFont(13, 600), colour: accent })
+  const chartHeight = 170
+  const chartBottom = top + chartHeight
+  const [monthWidth, barWidth] = [26, 20]
+  const mostBooks = Math.max(1, ...bookCounts)
+  keepFree(contentLeft, top, contentWidth, chartHeight)
+  ctx.textAlign = 'center'
+  bookCounts.forEach((count, month) => {
+    const monthCentre = contentLeft + monthWidth * (month + 0.5)
+    const minHeight = count ? 6 : 2
+    const height = Math.max(minHeight, chartHeight * count / mostBooks)
+    const colour = bestMonths.includes(month + 1) ? accent : 'rgba(255,255,255,0.28)'
+    fillBar(ctx, monthCentre - barWidth / 2, chartBottom - height, barWidth, height, colour)
+    const letterStyle = { font: textFont(12, 600), colour: light }
+    drawStyledText(ctx, letters[month] ?? '', monthCentre, chartBottom + 20, letterStyle)
+  })
+  ctx.textAlign = 'left'
+}
+
+function drawStreak(
+  { ctx, palette: { accent, light } }: CardDrawContext, { streakKicker, streak }: RecapSlide<'months'>,
+  kickerBaseline: number,
+) {
+  drawStyledText(ctx, streakKicker, contentLeft, kickerBaseline, { font: textFont(13, 600), colour: accent })
   const streakFont = displayFont(fittingSize(ctx, [streak], contentWidth, 40, displayFont))
-  drawStyledText(ctx, streak, contentLeft, y + 42, { font: streakFont, colour: light })
+  drawStyledText(ctx, streak, contentLeft, kickerBaseline + 42, { font: streakFont, colour: light })
 }

@@ -6,6 +6,7 @@ import { drawRanking } from './ranking'
 export function drawFavourites(card: CardDrawContext, { kicker, books }: RecapSlide<'top5'>) {
   drawKicker(card.ctx, kicker, card.palette.accent)
   return drawRanking(card, books, {
-    cover: 132, title: 352, rows: { top: 380, step: 64, cover: 38, number: 42, title: 34 },
+    coverTop: 132, titleBaseline: 352,
+    rows: { top: 380, height: 64, coverWidth: 38, placeOffset: 42, titleOffset: 34 },
   })
 }

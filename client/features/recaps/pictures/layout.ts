@@ -6,6 +6,10 @@ import { drawStyledText } from '@/components/share/engine/text'
 export const contentLeft = 24
 export const contentWidth = 312
 export const contentRight = contentLeft + contentWidth
+/** Width of headings, which may extend a little beyond the content. */
+export const maxTextWidth = 320
+/** Large figures begin further left than other text, so that they look aligned with it. */
+export const figureLeft = 18
 
 /** Draws the small text above the content of a slide. */
 export const drawKicker = (ctx: Context, kicker: string, colour: string) =>

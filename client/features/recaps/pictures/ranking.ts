@@ -8,33 +8,44 @@ import { contentWidth } from './layout'
 
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
-/** Vertical positions of the first book's cover and title, and sizes and positions in the rows below. */
+/** Vertical positions of the first book's cover and title, and measures of the rows below, with offsets in each row. */
 interface RankingLayout {
-  cover: number
-  title: number
-  rows: { top: number, step: number, cover: number, number: number, title: number }
+  coverTop: number
+  titleBaseline: number
+  rows: { top: number, height: number, coverWidth: number, placeOffset: number, titleOffset: number }
 }
 
 /** Draws the first book in a large size, and up to four more in rows. */
-export async function drawRanking(
-  { ctx, palette: { light } }: CardDrawContext, books: readonly DrawnBook[], { cover, title, rows }: RankingLayout,
-) {
+export async function drawRanking(card: CardDrawContext, books: readonly DrawnBook[], layout: RankingLayout) {
+  const { ctx, palette: { light } } = card
   const [favourite, ...others] = books.slice(0, 5)
   if (!favourite) return
-  await drawBookCover(ctx, favourite, centre - 60, cover, 120, { shadow: true })
+  const favouriteWidth = 120
+  await drawBookCover(ctx, favourite, centre - favouriteWidth / 2, layout.coverTop, favouriteWidth, { shadow: true })
   ctx.textAlign = 'center'
   const favouriteTitle = `${favourite.place}. ${favourite.title}`
-  drawEllipsizedText(ctx, favouriteTitle, centre, title, contentWidth, { font: displayFont(28), colour: light })
+  const titleStyle = { font: displayFont(28), colour: light }
+  drawEllipsizedText(ctx, favouriteTitle, centre, layout.titleBaseline, contentWidth, titleStyle)
 
-  for (const [row, book] of others.entries()) {
-    const y = rows.top + rows.step * row
-    ctx.textAlign = 'center'
-    drawStyledText(ctx, String(book.place), 72 - rows.cover, y + rows.number, { font: displayFont(30), colour: light })
-    ctx.textAlign = 'left'
-    await drawBookCover(ctx, book, 56, y, rows.cover)
-    drawEllipsizedText(ctx, book.title, 70 + rows.cover, y + rows.title, 230, {
-      font: textFont(15, 600), colour: light,
-    })
+  for (const [index, book] of others.entries()) {
+    const rowTop = layout.rows.top + layout.rows.height * index
+    await drawRankingRow(card, book, rowTop, layout.rows)
   }
   ctx.textAlign = 'left'
+}
+
+async function drawRankingRow(
+  { ctx, palette: { light } }: CardDrawContext, book: DrawnBook, top: number,
+  { coverWidth, placeOffset, titleOffset }: RankingLayout['rows'],
+) {
+  const coverLeft = 56
+  const placeCentre = 72 - coverWidth
+  const titleLeft = coverLeft + coverWidth + 14
+  const maxTitleWidth = 230
+  ctx.textAlign = 'center'
+  drawStyledText(ctx, String(book.place), placeCentre, top + placeOffset, { font: displayFont(30), colour: light })
+  ctx.textAlign = 'left'
+  await drawBookCover(ctx, book, coverLeft, top, coverWidth)
+  const titleStyle = { font: textFont(15, 600), colour: light }
+  drawEllipsizedText(ctx, book.title, titleLeft, top + titleOffset, maxTitleWidth, titleStyle)
 }

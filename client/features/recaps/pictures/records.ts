@@ -2,26 +2,39 @@ import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
-import type { RecapSlide } from '@/utils/recaps/yearReview'
+import type { RecapRecord, RecapSlide } from '@/utils/recaps/yearReview'
 import { contentLeft, drawKicker } from './layout'
 
+const maxRecords = 3
 const rowHeight = 148
 
 /** Draws up to three records, vertically centred. */
-export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'records'>) {
-  drawKicker(ctx, slide.kicker, accent)
-  const top = 144 + (3 - slide.items.length) * rowHeight / 2
-  for (const [row, { label, title, value, book, figure = '' }] of slide.items.entries()) {
-    const y = top + row * rowHeight
-    if (book) {
-      await drawBookCover(ctx, book, contentLeft, y, 72, { shadow: true })
-    } else {
-      ctx.textAlign = 'center'
-      drawFittedFigure(ctx, figure, 60, y + 80, 80, { size: 88, colour: accent })
-      ctx.textAlign = 'left'
-    }
-    drawEllipsizedText(ctx, label, 116, y + 30, 220, { font: textFont(14, 600), colour: accent })
-    drawEllipsizedText(ctx, title, 116, y + 66, 220, { font: displayFont(32), colour: light })
-    drawEllipsizedText(ctx, value, 116, y + 92, 220, { font: textFont(16), colour: light })
+export async function drawRecords(card: CardDrawContext, { kicker, items }: RecapSlide<'records'>) {
+  drawKicker(card.ctx, kicker, card.palette.accent)
+  const unusedHeight = (maxRecords - items.length) * rowHeight
+  const firstRowTop = 144 + unusedHeight / 2
+  for (const [row, record] of items.entries()) await drawRecord(card, record, firstRowTop + row * rowHeight)
+}
+
+/** Draws a record with its book's cover or a large figure on the left. */
+async function drawRecord(
+  { ctx, palette: { accent, light } }: CardDrawContext, { label, title, value, book, figure = '' }: RecapRecord,
+  top: number,
+) {
+  const coverWidth = 72
+  const coverCentre = contentLeft + coverWidth / 2
+  if (book) {
+    await drawBookCover(ctx, book, contentLeft, top, coverWidth, { shadow: true })
+  } else {
+    const maxFigureWidth = 80
+    ctx.textAlign = 'center'
+    drawFittedFigure(ctx, figure, coverCentre, top + 80, maxFigureWidth, { size: 88, colour: accent })
+    ctx.textAlign = 'left'
   }
+  const textLeft = contentLeft + coverWidth + 20
+  const maxWidth = 220
+  const baselines = { label: top + 30, title: top + 66, value: top + 92 }
+  drawEllipsizedText(ctx, label, textLeft, baselines.label, maxWidth, { font: textFont(14, 600), colour: accent })
+  drawEllipsizedText(ctx, title, textLeft, baselines.title, maxWidth, { font: displayFont(32), colour: light })
+  drawEllipsizedText(ctx, value, textLeft, baselines.value, maxWidth, { font: textFont(16), colour: light })
 }

@@ -5,7 +5,8 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fitTextLines, wrapTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
-import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+import type { ShareThemeId } from '@/components/share/engine/themes'
+import { maxTextWidth } from './layout'
 import { drawRanking, type DrawnBook } from './ranking'
 
 export interface Top5CardModel {
@@ -28,73 +29,94 @@ export const drawTop5Card = (
 function drawWithRows(card: CardDrawContext, { title, books }: Top5CardModel) {
   const { ctx, palette } = card
   ctx.textAlign = 'center'
-  drawEllipsizedText(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })
+  drawEllipsizedText(ctx, title, centre, 58, maxTextWidth, { font: displayFont(36), colour: palette.accent })
   return drawRanking(card, books, {
-    cover: 76, title: 290, rows: { top: 308, step: 62, cover: 36, number: 37, title: 32 },
+    coverTop: 76, titleBaseline: 290,
+    rows: { top: 308, height: 62, coverWidth: 36, placeOffset: 37, titleOffset: 32 },
   })
 }
 
 const sizes = {
   post: {
-    title: { size: 34, y: 54 }, top: 78, cover: 92, words: { size: 28, line: 30 },
-    grid: { gap: 22, row: 58, cover: 32, place: 28 },
+    title: { fontSize: 34, baseline: 54 },
+    favourite: { top: 78, coverWidth: 92, fontSize: 28, lineHeight: 30 },
+    grid: { gapAbove: 22, rowHeight: 58, coverWidth: 32, placeFontSize: 28 },
   },
   square: {
-    title: { size: 30, y: 46 }, top: 64, cover: 64, words: { size: 24, line: 26 },
-    grid: { gap: 14, row: 48, cover: 26, place: 24 },
+    title: { fontSize: 30, baseline: 46 },
+    favourite: { top: 64, coverWidth: 64, fontSize: 24, lineHeight: 26 },
+    grid: { gapAbove: 14, rowHeight: 48, coverWidth: 26, placeFontSize: 24 },
   },
 }
 type Sizes = typeof sizes.post
 
 /** Draws the favourite at the top, and the other books in two columns below. */
-async function drawWithGrid({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel, sizes: Sizes) {
-  const { top, cover, grid } = sizes
+async function drawWithGrid(card: CardDrawContext, { title, books }: Top5CardModel, sizes: Sizes) {
+  const { ctx, palette: { accent } } = card
   const [favourite] = books
   ctx.textAlign = 'center'
-  drawEllipsizedText(ctx, title, centre, sizes.title.y, 320, {
-    font: displayFont(sizes.title.size), colour: palette.accent,
-  })
+  const titleStyle = { font: displayFont(sizes.title.fontSize), colour: accent }
+  drawEllipsizedText(ctx, title, centre, sizes.title.baseline, maxTextWidth, titleStyle)
   if (!favourite) return
-  await drawBookCover(ctx, favourite, 28, top, cover, { shadow: true })
-  drawFavouriteText(ctx, favourite, sizes, palette)
+  await drawFavourite(card, favourite, sizes.favourite)
 
+  const favouriteHeight = 1.5 * sizes.favourite.coverWidth
+  const gridTop = sizes.favourite.top + favouriteHeight + sizes.grid.gapAbove
+  const columnWidth = 164
   for (const [index, book] of books.slice(1, 5).entries()) {
     const [column, row] = [index % 2, Math.floor(index / 2)]
-    const x = 22 + 164 * column
-    const y = top + 1.5 * cover + grid.gap + grid.row * row
-    ctx.textAlign = 'center'
-    drawStyledText(ctx, String(book.place), x + 9, y + 0.95 * grid.cover, {
-      font: displayFont(grid.place), colour: palette.light,
-    })
-    await drawBookCover(ctx, book, x + 22, y, grid.cover)
-    ctx.textAlign = 'left'
-    drawSmallTitle(ctx, book.title, x + 30 + grid.cover, y + 0.85 * grid.cover, 128 - grid.cover, palette.light)
+    await drawGridBook(card, book, 22 + columnWidth * column, gridTop + sizes.grid.rowHeight * row, sizes.grid)
   }
 }
 
-function drawSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
-  const font = textFont(13, 600)
-  ctx.font = font
-  const lines = fitTextLines(ctx, title, 2, width)
-  const firstLineY = y - 16 * (lines.length - 1) / 2
-  lines.forEach((line, row) => drawStyledText(ctx, line, x, firstLineY + 16 * row, { font, colour }))
+/** Draws the place, cover and title of a book side by side. */
+async function drawGridBook(
+  { ctx, palette: { light } }: CardDrawContext, book: DrawnBook, left: number, top: number,
+  { coverWidth, placeFontSize }: Sizes['grid'],
+) {
+  const placeCentre = left + 9
+  const coverLeft = left + 22
+  const titleLeft = coverLeft + coverWidth + 8
+  const maxTitleWidth = 128 - coverWidth
+  ctx.textAlign = 'center'
+  const placeStyle = { font: displayFont(placeFontSize), colour: light }
+  drawStyledText(ctx, String(book.place), placeCentre, top + 0.95 * coverWidth, placeStyle)
+  await drawBookCover(ctx, book, coverLeft, top, coverWidth)
+  ctx.textAlign = 'left'
+  drawSmallTitle(ctx, book.title, titleLeft, top + 0.85 * coverWidth, maxTitleWidth, light)
 }
 
-/** Draws title and author of the favourite beside its cover. */
-function drawFavouriteText(
-  ctx: Context, { place, title, author }: DrawnBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
+/** Draws a title on one or two lines, vertically centred. */
+function drawSmallTitle(ctx: Context, title: string, x: number, middle: number, width: number, colour: string) {
+  const font = textFont(13, 600)
+  const lineHeight = 16
+  ctx.font = font
+  const lines = fitTextLines(ctx, title, 2, width)
+  const firstBaseline = middle - lineHeight * (lines.length - 1) / 2
+  lines.forEach((line, row) => drawStyledText(ctx, line, x, firstBaseline + lineHeight * row, { font, colour }))
+}
+
+/** Draws the cover of the favourite, with its title and author beside it. */
+async function drawFavourite(
+  { ctx, palette: { accent, light } }: CardDrawContext, favourite: DrawnBook,
+  { top, coverWidth, fontSize, lineHeight }: Sizes['favourite'],
 ) {
-  const left = 44 + cover
-  const width = 332 - left
-  const font = displayFont(words.size)
+  const coverLeft = 28
+  await drawBookCover(ctx, favourite, coverLeft, top, coverWidth, { shadow: true })
+
+  const textLeft = coverLeft + coverWidth + 16
+  const maxWidth = 332 - textLeft
+  const font = displayFont(fontSize)
   ctx.textAlign = 'left'
   ctx.font = font
-  const lines = wrapTextLines(ctx, `${place}. ${title}`, width).slice(0, 3)
-  const titleY = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
-  lines.forEach((line, row) =>
-    drawEllipsizedText(ctx, line, left, titleY + words.line * row, width, { font, colour: light }))
-  if (!author) return
-  drawEllipsizedText(ctx, author, left, titleY + words.line * lines.length - 4, width, {
-    font: textFont(13, 600), colour: accent,
-  })
+  const titleLines = wrapTextLines(ctx, `${favourite.place}. ${favourite.title}`, maxWidth).slice(0, 3)
+  const coverMiddle = top + 0.75 * coverWidth
+  const firstBaseline = coverMiddle - (titleLines.length - 1) * lineHeight / 2 + 8
+  titleLines.forEach((line, row) =>
+    drawEllipsizedText(ctx, line, textLeft, firstBaseline + lineHeight * row, maxWidth, { font, colour: light }))
+
+  if (!favourite.author) return
+  const authorBaseline = firstBaseline + lineHeight * titleLines.length - 4
+  const authorStyle = { font: textFont(13, 600), colour: accent }
+  drawEllipsizedText(ctx, favourite.author, textLeft, authorBaseline, maxWidth, authorStyle)
 }

@@ -4,21 +4,27 @@ import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { drawCoverFan } from './coverFan'
-import { contentLeft, contentWidth, drawKicker } from './layout'
+import { contentLeft, contentWidth, drawKicker, figureLeft, maxTextWidth } from './layout'
+
+/** Vertical positions of the texts, and the top of the covers. */
+const baselines = { number: 262, unit: 306, sentence: 340 }
+const coversTop = 430
 
 /** Draws the totals of a year. The context uses design units. */
 export async function drawTotals({ ctx, palette }: CardDrawContext, slide: RecapSlide<'totals'>) {
   const { accent, light } = palette
   drawKicker(ctx, slide.kicker, accent)
-  drawFittedFigure(ctx, slide.number, 18, 262, 320, { size: 176, colour: accent })
-  drawEllipsizedText(ctx, slide.unit, contentLeft, 306, 320, { font: displayFont(44), colour: light })
+  drawFittedFigure(ctx, slide.number, figureLeft, baselines.number, maxTextWidth, { size: 176, colour: accent })
+  const unitStyle = { font: displayFont(44), colour: light }
+  drawEllipsizedText(ctx, slide.unit, contentLeft, baselines.unit, maxTextWidth, unitStyle)
 
-  wrapRichText(ctx, slide.sentence, contentWidth, 15.5, 400).forEach((line, row) => {
+  const [fontSize, fontWeight, lineHeight] = [15.5, 400, 23]
+  wrapRichText(ctx, slide.sentence, contentWidth, fontSize, fontWeight).forEach((line, row) => {
     let x = contentLeft
     for (const { text, font, width } of line) {
-      drawStyledText(ctx, text, x, 340 + 23 * row, { font, colour: light })
+      drawStyledText(ctx, text, x, baselines.sentence + lineHeight * row, { font, colour: light })
       x += width
     }
   })
-  await drawCoverFan(ctx, slide.covers, 430)
+  await drawCoverFan(ctx, slide.covers, coversTop)
 }
