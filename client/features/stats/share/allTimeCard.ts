@@ -8,33 +8,37 @@ export interface AllTimeShareModel {
   figures: Figure[]
   /** Oldest first. */
   years: { label: string, value: number }[]
-  rows: DetailRow[]
-  /** Whether to show the rows. */
-  details: boolean
+  details: DetailRow[]
+  showDetails: boolean
 }
 
 const titleSizes = { tall: 51, middle: 42, short: 34 }
 const sizes = {
-  tall: { figures: 32, bars: 170, barsAboveRows: 120, row: 39 },
-  middle: { figures: 28, bars: 110, barsAboveRows: 64, row: 28 },
-  short: { figures: 28, bars: 80, barsAboveRows: 44, row: 28 },
+  tall: { figureSize: 32, chartHeight: 170, chartHeightWithDetails: 120, imageWidth: 39 },
+  middle: { figureSize: 28, chartHeight: 110, chartHeightWithDetails: 64, imageWidth: 28 },
+  short: { figureSize: 28, chartHeight: 80, chartHeightWithDetails: 44, imageWidth: 28 },
 }
 
 export const drawAllTimeStatsCard = (
   model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
-  const { figures, bars, barsAboveRows, row } = sizes[context.shape]
-  const blocks = [figuresBlock(context, model.figures, figures)]
+  const { figureSize, chartHeight, chartHeightWithDetails, imageWidth } = sizes[context.shape]
+  const blocks = [figuresBlock(context, model.figures, figureSize)]
 
   const latestYears = model.years.slice(-7).map(({ label, value }) =>
-    ({ label, values: [value], top: value ? String(value) : '' }))
+    ({ label, values: [value], valueText: value ? String(value) : '' }))
   if (latestYears.length) {
-    const chartHeight = model.details ? barsAboveRows : bars
-    blocks.push(barsBlock(context, latestYears, { chartHeight, highlightedIndex: latestYears.length - 1 }))
+    blocks.push(barsBlock(context, latestYears, {
+      chartHeight: model.showDetails ? chartHeightWithDetails : chartHeight,
+      highlightedIndex: latestYears.length - 1,
+    }))
   }
 
-  if (model.details) {
-    model.rows.forEach((detail, index) => blocks.push(detailBlock(context, detail, row, index === 0)))
+  if (model.showDetails) {
+    model.details.forEach((detail, index) => {
+      const isFirst = index === 0
+      blocks.push(detailBlock(context, detail, imageWidth, isFirst))
+    })
   }
   return blocks
 })

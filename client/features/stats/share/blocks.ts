@@ -28,15 +28,17 @@ export interface DetailRow {
   cover?: ShareCoverBook
   initials?: string
   title: string
-  /** Start of the line below the title. It is shortened if the line is too long. */
+  /** Line below the title. If it is too long, the name is shortened, but not its suffix. */
   name: string
-  rest: string
+  nameSuffix: string
 }
 
-export interface Bar {
+/** Place of a chart with one label and a bar for each value. */
+export interface ChartSlot {
   label: string
   values: number[]
-  top?: string
+  /** Text above the bar. */
+  valueText?: string
 }
 
 /** Canvas, colours and size for the blocks of a picture. */
@@ -104,73 +106,92 @@ function fittingTitle(context: BlockContext, text: string, maxSize: number, othe
   }
 }
 
-function titleOfSize({ ctx, palette }: BlockContext, text: string, size: number) {
-  const font = displayFont(size)
+function titleOfSize({ ctx, palette }: BlockContext, text: string, fontSize: number) {
+  const font = displayFont(fontSize)
+  const lineHeight = 1.05 * fontSize
   ctx.font = font
   const lines = balanceTextLines(ctx, text, contentWidth)
   const block: ShareBlock = {
-    height: 1.05 * size * lines.length,
+    height: lineHeight * lines.length,
     draw: top => lines.forEach((line, row) => {
-      drawStyledText(ctx, line, contentLeft, top + (0.82 + 1.05 * row) * size, { font, colour: palette.light })
+      const baseline = top + 0.82 * fontSize + lineHeight * row
+      drawStyledText(ctx, line, contentLeft, baseline, { font, colour: palette.light })
     }),
   }
   return { block, fitsWidth: lines.every(line => ctx.measureText(line).width <= contentWidth) }
 }
 
 /** Returns a row of figures across the full width. They are drawn smaller if they wouldn't fit. */
-export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
+export function figuresBlock(
+  { ctx, palette }: BlockContext, figures: readonly Figure[], valueSize: number,
+): ShareBlock {
   const labelSize = 16
   const figureWidths = figures.map(({ value, label }) =>
-    Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(labelSize))))
+    Math.max(measureTextWidth(ctx, value, displayFont(valueSize)), measureTextWidth(ctx, label, textFont(labelSize))))
   const totalWidth = figureWidths.reduce((sum, figureWidth) => sum + figureWidth, 0)
   const gapCount = Math.max(1, figures.length - 1)
-  const scale = Math.min(1, (contentWidth - 12 * gapCount) / totalWidth)
+  const minFigureGap = 12
+  const scale = Math.min(1, (contentWidth - minFigureGap * gapCount) / totalWidth)
   const gap = (contentWidth - scale * totalWidth) / gapCount
+  const valueStyle = { font: displayFont(scale * valueSize), colour: palette.light }
+  const labelStyle = { font: textFont(scale * labelSize), colour: palette.light }
 
   return {
-    height: size + 20,
+    height: valueSize + 20,
     draw: top => {
       let x = contentLeft
       figures.forEach(({ value, label }, index) => {
-        drawStyledText(ctx, value, x, top + 0.8 * size, { font: displayFont(scale * size), colour: palette.light })
-        drawStyledText(ctx, label, x, top + size + 16, { font: textFont(scale * labelSize), colour: palette.light })
+        drawStyledText(ctx, value, x, top + 0.8 * valueSize, valueStyle)
+        drawStyledText(ctx, label, x, top + valueSize + 16, labelStyle)
         x += scale * (figureWidths[index] ?? 0) + gap
       })
     },
   }
 }
 
-export function detailBlock({ ctx, palette }: BlockContext, row: DetailRow, size: number, hasRule = true): ShareBlock {
-  const rowHeight = row.cover ? 1.5 * size : size
+/** Returns a row with a cover or initials, and two lines of text beside it. */
+export function detailBlock(
+  { ctx, palette }: BlockContext, row: DetailRow, imageWidth: number, hasRule = true,
+): ShareBlock {
+  const imageHeight = row.cover ? 1.5 * imageWidth : imageWidth
   const ruleHeight = hasRule ? 12 : 0
   return {
-    height: rowHeight + ruleHeight,
+    height: ruleHeight + imageHeight,
     draw: async top => {
       if (hasRule) {
         ctx.fillStyle = hexToRgba(palette.accent, 0.3)
         ctx.fillRect(contentLeft, top, contentWidth, 1.5)
       }
-      const middle = top + ruleHeight + rowHeight / 2
-      if (row.cover) await drawBookCover(ctx, row.cover, contentLeft, top + ruleHeight, size, { radius: 4 })
-      else drawInitials(ctx, row.initials ?? '', contentLeft + size / 2, middle, size, palette)
-
-      const textLeft = contentLeft + size + 16
-      const textWidth = contentRight - textLeft
-      drawEllipsizedText(ctx, row.title, textLeft, middle - 3, textWidth, {
-        font: textFont(16, 600), colour: palette.light,
-      })
-      const style = { font: textFont(16), colour: palette.light }
-      const name = ellipsizeText(ctx, row.name, textWidth - measureTextWidth(ctx, row.rest, style.font))
-      drawStyledText(ctx, name, textLeft, middle + 18, style)
-      drawStyledText(ctx, row.rest, textLeft + measureTextWidth(ctx, name, style.font), middle + 18, style)
+      const imageTop = top + ruleHeight
+      const middle = imageTop + imageHeight / 2
+      if (row.cover) await drawBookCover(ctx, row.cover, contentLeft, imageTop, imageWidth, { radius: 4 })
+      else drawInitials(ctx, row.initials ?? '', contentLeft + imageWidth / 2, middle, imageWidth, palette)
+      drawDetailText(ctx, row, contentLeft + imageWidth + 16, middle, palette.light)
     },
   }
 }
 
-function drawInitials(ctx: Context, text: string, x: number, y: number, size: number, palette: ShareThemeColors) {
-  fillDisc(ctx, x, y, size / 2, palette.accent)
+function drawDetailText(
+  ctx: Context, { title, name, nameSuffix }: DetailRow, left: number, middle: number, colour: string,
+) {
+  const maxWidth = contentRight - left
+  drawEllipsizedText(ctx, title, left, middle - 3, maxWidth, { font: textFont(16, 600), colour })
+
+  const nameStyle = { font: textFont(16), colour }
+  const nameBaseline = middle + 18
+  const suffixWidth = measureTextWidth(ctx, nameSuffix, nameStyle.font)
+  const shownName = ellipsizeText(ctx, name, maxWidth - suffixWidth)
+  drawStyledText(ctx, shownName, left, nameBaseline, nameStyle)
+  const suffixLeft = left + measureTextWidth(ctx, shownName, nameStyle.font)
+  drawStyledText(ctx, nameSuffix, suffixLeft, nameBaseline, nameStyle)
+}
+
+function drawInitials(
+  ctx: Context, text: string, x: number, y: number, discSize: number, palette: ShareThemeColors,
+) {
+  fillDisc(ctx, x, y, discSize / 2, palette.accent)
   ctx.textAlign = 'center'
-  drawStyledText(ctx, text, x, y + 0.13 * size, { font: textFont(0.38 * size, 600), colour: palette.from })
+  drawStyledText(ctx, text, x, y + 0.13 * discSize, { font: textFont(0.38 * discSize, 600), colour: palette.from })
   ctx.textAlign = 'left'
 }
 
@@ -185,47 +206,53 @@ interface BarsOptions {
 }
 
 /** Returns the widths of a slot, which has one label, of a bar, and of all bars in a slot. */
-function barWidths(bars: readonly Bar[]) {
-  const slotWidth = contentWidth / bars.length
-  const barsPerSlot = bars[0]?.values.length ?? 1
+function barWidths(slots: readonly ChartSlot[]) {
+  const slotWidth = contentWidth / slots.length
+  const barsPerSlot = slots[0]?.values.length ?? 1
   const maxBarWidth = barsPerSlot > 1 ? 10 : 34
   const barWidth = Math.min(maxBarWidth, (slotWidth - 6) / barsPerSlot - (barsPerSlot - 1) * 2)
   return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + (barsPerSlot - 1) * barGap }
 }
 
+/** Returns a bar chart. Each slot has a label below, and a bar for each of its values. */
 export function barsBlock(
-  { ctx, palette, keepFree }: BlockContext, bars: readonly Bar[],
+  { ctx, palette, keepFree }: BlockContext, slots: readonly ChartSlot[],
   { chartHeight, colours = [], highlightedIndex }: BarsOptions,
 ): ShareBlock {
-  const topTextHeight = bars.some(({ top }) => top) ? 18 : 0
-  const largestValue = Math.max(1, ...bars.flatMap(({ values }) => values))
-  const { slotWidth, barWidth, groupWidth } = barWidths(bars)
+  const valueTextHeight = slots.some(({ valueText }) => valueText) ? 18 : 0
+  const labelHeight = 20
+  const largestValue = Math.max(1, ...slots.flatMap(({ values }) => values))
+  const heightOf = (value: number) => value / largestValue * chartHeight
+  const { slotWidth, barWidth, groupWidth } = barWidths(slots)
 
   return {
-    height: topTextHeight + chartHeight + 20,
+    height: valueTextHeight + chartHeight + labelHeight,
     draw: top => {
-      const baseline = top + topTextHeight + chartHeight
-      keepFree(contentLeft, baseline - chartHeight, contentWidth, chartHeight)
+      const chartTop = top + valueTextHeight
+      const chartBottom = chartTop + chartHeight
+      keepFree(contentLeft, chartTop, contentWidth, chartHeight)
       ctx.textAlign = 'center'
-      bars.forEach(({ label, values, top: topText }, index) => {
-        const centre = contentLeft + slotWidth * (index + 0.5)
-        values.forEach((value, valueIndex) => {
-          const x = centre - groupWidth / 2 + valueIndex * (barWidth + barGap)
+      slots.forEach((slot, index) => {
+        const slotCentre = contentLeft + slotWidth * (index + 0.5)
+        slot.values.forEach((value, valueIndex) => {
+          const barLeft = slotCentre - groupWidth / 2 + valueIndex * (barWidth + barGap)
+          const barHeight = value ? Math.max(2, heightOf(value)) : 0
           const colour = index === highlightedIndex ? palette.light : colours[valueIndex] ?? palette.accent
-          const barHeight = value ? Math.max(2, value / largestValue * chartHeight) : 0
-          drawBar(ctx, x, baseline, barWidth, barHeight, colour, palette.light)
+          drawBar(ctx, barLeft, chartBottom, barWidth, barHeight, colour, palette.light)
         })
-        const textBottom = baseline - Math.max(...values) / largestValue * chartHeight - 6
-        if (topText) drawStyledText(ctx, topText, centre, textBottom, {
-          font: textFont(14, 600), colour: palette.light,
-        })
-        drawStyledText(ctx, label, centre, baseline + 16, {
-          font: textFont(13, 500), colour: palette.light, alpha: 0.8,
-        })
+        const highestBarTop = chartBottom - heightOf(Math.max(...slot.values))
+        drawBarTexts(ctx, slot, slotCentre, highestBarTop, chartBottom, palette.light)
       })
       ctx.textAlign = 'left'
     },
   }
+}
+
+function drawBarTexts(
+  ctx: Context, { label, valueText }: ChartSlot, centre: number, barTop: number, barBottom: number, colour: string,
+) {
+  if (valueText) drawStyledText(ctx, valueText, centre, barTop - 6, { font: textFont(14, 600), colour })
+  drawStyledText(ctx, label, centre, barBottom + 16, { font: textFont(13, 500), colour, alpha: 0.8 })
 }
 
 /** Draws a bar, or a thin line if its height is zero. */

@@ -16,27 +16,26 @@ export interface MonthShareModel {
   genreText: string
   fastest: DetailRow | null
   /** Whether to show genres and the fastest book. */
-  details: boolean
+  showDetails: boolean
 }
 
 const titleSizes = { tall: 51, middle: 42, short: 34 }
 const sizes = {
-  tall: { cover: 78, smallCover: 69, figures: 36, fastest: 39 },
-  middle: { cover: 69, smallCover: 54, figures: 30, fastest: 30 },
-  short: { cover: 60, smallCover: 44, figures: 30, fastest: 30 },
+  tall: { coverWidth: 78, coverWidthWithDetails: 69, figureSize: 36, fastestCoverWidth: 39 },
+  middle: { coverWidth: 69, coverWidthWithDetails: 54, figureSize: 30, fastestCoverWidth: 30 },
+  short: { coverWidth: 60, coverWidthWithDetails: 44, figureSize: 30, fastestCoverWidth: 30 },
 }
 
 export const drawMonthStatsCard = (
   model: MonthShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
-  const { cover, smallCover, figures, fastest } = sizes[context.shape]
+  const { coverWidth, coverWidthWithDetails, figureSize, fastestCoverWidth } = sizes[context.shape]
+  const maxCoverWidth = model.showDetails ? coverWidthWithDetails : coverWidth
   const blocks: ShareBlock[] = []
-  if (model.covers.length) {
-    blocks.push(coverRow(context, model.covers.slice(0, 5), model.details ? smallCover : cover))
-  }
-  blocks.push(figuresBlock(context, model.figures, figures))
-  if (model.details && model.genres.length) blocks.push(genreBar(context, model))
-  if (model.details && model.fastest) blocks.push(detailBlock(context, model.fastest, fastest))
+  if (model.covers.length) blocks.push(coverRow(context, model.covers.slice(0, 5), maxCoverWidth))
+  blocks.push(figuresBlock(context, model.figures, figureSize))
+  if (model.showDetails && model.genres.length) blocks.push(genreBar(context, model))
+  if (model.showDetails && model.fastest) blocks.push(detailBlock(context, model.fastest, fastestCoverWidth))
   return blocks
 })
 
@@ -45,12 +44,13 @@ function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], maxC
   const count = covers.length
   const gap = 8
   const coverWidth = Math.min(maxCoverWidth, (contentWidth - (count - 1) * gap) / count)
-  const step = count > 3 ? (contentWidth - coverWidth) / (count - 1) : coverWidth + gap
+  const fillsWidth = count > 3
+  const distance = fillsWidth ? (contentWidth - coverWidth) / (count - 1) : coverWidth + gap
   return {
     height: 1.5 * coverWidth,
     draw: async top => {
       for (const [index, cover] of covers.entries()) {
-        await drawBookCover(ctx, cover, contentLeft + index * step, top, coverWidth, { radius: 4 })
+        await drawBookCover(ctx, cover, contentLeft + index * distance, top, coverWidth, { radius: 4 })
       }
     },
   }
@@ -63,23 +63,24 @@ function fittingGenreTextSize(ctx: Context, genreText: string): number {
   return size
 }
 
+/** Returns a bar with a part for each genre, and their names below. */
 function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const totalPercent = genres.reduce((sum, { percent }) => sum + percent, 0)
-  const gap = 3
-  const coloredWidth = contentWidth - gap * (genres.length - 1)
+  const [barHeight, gap] = [12, 3]
+  const widthWithoutGaps = contentWidth - gap * (genres.length - 1)
   return {
     height: 36,
     draw: top => {
-      keepFree(contentLeft, top, contentWidth, 12)
+      keepFree(contentLeft, top, contentWidth, barHeight)
       ctx.save()
-      roundedRectPath(ctx, contentLeft, top, contentWidth, 12, 6)
+      roundedRectPath(ctx, contentLeft, top, contentWidth, barHeight, barHeight / 2)
       ctx.clip()
       let x = contentLeft
       genres.forEach(({ percent }, index) => {
-        const genreWidth = percent / totalPercent * coloredWidth
+        const genreWidth = percent / totalPercent * widthWithoutGaps
         ctx.fillStyle = colours[index] ?? palette.accent
-        ctx.fillRect(x, top, genreWidth, 12)
+        ctx.fillRect(x, top, genreWidth, barHeight)
         x += genreWidth + gap
       })
       ctx.restore()

@@ -29,7 +29,7 @@ export function useShareStats() {
   const { query } = useRoute()
   const { t, num, genre, percent, monthTitle } = useStatsFormat()
   const { filter, keep } = useStatsFilter()
-  const details = ref(true)
+  const showDetails = ref(true)
 
   const month = monthFromQuery(query.month)
   const sides = comparisonFromQuery(query)
@@ -64,9 +64,9 @@ export function useShareStats() {
         cover: coverOf(fastest),
         title: t('stats.share.fastest'),
         name: fastest.title,
-        rest: t('stats.share.fastestSub', { title: '' }, fastest.days),
+        nameSuffix: t('stats.share.fastestSub', { title: '' }, fastest.days),
       } : null,
-      details: details.value,
+      showDetails: showDetails.value,
     }
   }
 
@@ -74,28 +74,28 @@ export function useShareStats() {
     initials: firstAndLastInitial(name),
     title: t('stats.share.author'),
     name,
-    rest: t('stats.authorSub', { name: '', n: num(books) }, books),
+    nameSuffix: t('stats.authorSub', { name: '', n: num(books) }, books),
   })
   const thickestBookRow = (book: BookBrief): DetailRow => ({
     cover: coverOf(book),
     title: t('stats.share.thickest'),
     name: book.title,
-    rest: t('stats.bookPages', { title: '', n: num(book.pages ?? 0) }),
+    nameSuffix: t('stats.bookPages', { title: '', n: num(book.pages ?? 0) }),
   })
 
   function allTimeModel({ totals, perYear, sharedAuthor, thickest }: AllTimeStats): AllTimeShareModel {
     const figures = figuresOf(totals)
     if (totals.avgRating !== null) figures.push({ value: num(totals.avgRating, 1), label: t('stats.share.avg') })
-    const rows: DetailRow[] = []
-    if (sharedAuthor) rows.push(authorRow(sharedAuthor))
-    if (thickest && isShareable(thickest)) rows.push(thickestBookRow(thickest))
+    const details: DetailRow[] = []
+    if (sharedAuthor) details.push(authorRow(sharedAuthor))
+    if (thickest && isShareable(thickest)) details.push(thickestBookRow(thickest))
     return {
       label: perYear[0] && t('stats.share.allLabel', { year: perYear[0].year }),
       title: t('stats.share.allTitle'),
       figures,
       years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
-      rows,
-      details: details.value,
+      details,
+      showDetails: showDetails.value,
     }
   }
 
@@ -140,5 +140,5 @@ export function useShareStats() {
     },
   })[kind])
 
-  return { page, card, details }
+  return { page, card, showDetails }
 }
