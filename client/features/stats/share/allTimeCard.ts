@@ -8,8 +8,9 @@ export interface AllTimeShareModel {
   figures: Figure[]
   /** Oldest first. */
   years: { label: string, value: number }[]
-  details: DetailRow[]
-  showDetails: boolean
+  rows: DetailRow[]
+  /** Whether to show the rows. */
+  details: boolean
 }
 
 const titleSizes = { tall: 51, middle: 42, short: 34 }
@@ -23,19 +24,20 @@ export const drawAllTimeStatsCard = (
   model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
   const { figureSize, chartHeight, chartHeightWithDetails, imageWidth } = sizes[context.shape]
+  const { details: showDetails, rows: detailRows } = model
   const blocks = [figuresBlock(context, model.figures, figureSize)]
 
   const latestYears = model.years.slice(-7).map(({ label, value }) =>
     ({ label, values: [value], valueText: value ? String(value) : '' }))
   if (latestYears.length) {
     blocks.push(barsBlock(context, latestYears, {
-      chartHeight: model.showDetails ? chartHeightWithDetails : chartHeight,
+      chartHeight: showDetails ? chartHeightWithDetails : chartHeight,
       highlightedIndex: latestYears.length - 1,
     }))
   }
 
-  if (model.showDetails) {
-    model.details.forEach((detail, index) => {
+  if (showDetails) {
+    detailRows.forEach((detail, index) => {
       const isFirst = index === 0
       blocks.push(detailBlock(context, detail, imageWidth, isFirst))
     })

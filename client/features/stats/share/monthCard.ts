@@ -16,7 +16,7 @@ export interface MonthShareModel {
   genreText: string
   fastest: DetailRow | null
   /** Whether to show genres and the fastest book. */
-  showDetails: boolean
+  details: boolean
 }
 
 const titleSizes = { tall: 51, middle: 42, short: 34 }
@@ -30,12 +30,13 @@ export const drawMonthStatsCard = (
   model: MonthShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, context => {
   const { coverWidth, coverWidthWithDetails, figureSize, fastestCoverWidth } = sizes[context.shape]
-  const maxCoverWidth = model.showDetails ? coverWidthWithDetails : coverWidth
+  const showDetails = model.details
+  const maxCoverWidth = showDetails ? coverWidthWithDetails : coverWidth
   const blocks: ShareBlock[] = []
   if (model.covers.length) blocks.push(coverRow(context, model.covers.slice(0, 5), maxCoverWidth))
   blocks.push(figuresBlock(context, model.figures, figureSize))
-  if (model.showDetails && model.genres.length) blocks.push(genreBar(context, model))
-  if (model.showDetails && model.fastest) blocks.push(detailBlock(context, model.fastest, fastestCoverWidth))
+  if (showDetails && model.genres.length) blocks.push(genreBar(context, model))
+  if (showDetails && model.fastest) blocks.push(detailBlock(context, model.fastest, fastestCoverWidth))
   return blocks
 })
 

@@ -66,7 +66,7 @@ export function useShareStats() {
         name: fastest.title,
         nameSuffix: t('stats.share.fastestSub', { title: '' }, fastest.days),
       } : null,
-      showDetails: showDetails.value,
+      details: showDetails.value,
     }
   }
 
@@ -86,16 +86,16 @@ export function useShareStats() {
   function allTimeModel({ totals, perYear, sharedAuthor, thickest }: AllTimeStats): AllTimeShareModel {
     const figures = figuresOf(totals)
     if (totals.avgRating !== null) figures.push({ value: num(totals.avgRating, 1), label: t('stats.share.avg') })
-    const details: DetailRow[] = []
-    if (sharedAuthor) details.push(authorRow(sharedAuthor))
-    if (thickest && isShareable(thickest)) details.push(thickestBookRow(thickest))
+    const rows: DetailRow[] = []
+    if (sharedAuthor) rows.push(authorRow(sharedAuthor))
+    if (thickest && isShareable(thickest)) rows.push(thickestBookRow(thickest))
     return {
       label: perYear[0] && t('stats.share.allLabel', { year: perYear[0].year }),
       title: t('stats.share.allTitle'),
       figures,
       years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
-      details,
-      showDetails: showDetails.value,
+      rows,
+      details: showDetails.value,
     }
   }
 
@@ -140,5 +140,5 @@ export function useShareStats() {
     },
   })[kind])
 
-  return { page, card, showDetails }
+  return { page, card, details: showDetails }
 }
