@@ -41,7 +41,7 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
   await drawStampCardFace(ctx, spec)
   ctx.restore()
 
-  if (layout.figures) drawFigures(ctx, layout.figures, spec.stats)
+  if (layout.stats) drawStats(ctx, layout.stats, spec.stats)
   paintShareBackground(picture.ctx, width, height, spec.theme, areasWithoutStars)
   picture.ctx.drawImage(foreground.canvas, 0, 0)
   return picture.canvas
@@ -51,7 +51,8 @@ async function drawLogoAndMonth(ctx: Context, { width, logo }: StampCardLayout, 
   await drawLogoMark(ctx, logo.x, logo.y, logo.side, gold)
   ctx.textAlign = 'right'
   ctx.textBaseline = 'middle'
-  drawStyledText(ctx, monthLabel, width - logo.x, logo.y + logo.side / 2, { font: textFont(30, 600), colour: gold })
+  const labelRight = width - logo.x
+  drawStyledText(ctx, monthLabel, labelRight, logo.y + logo.side / 2, { font: textFont(30, 600), colour: gold })
 }
 
 function drawCardShadow(ctx: Context, { card, scale }: StampCardLayout) {
@@ -63,22 +64,25 @@ function drawCardShadow(ctx: Context, { card, scale }: StampCardLayout) {
   ctx.restore()
 }
 
-/** Draws the figures below the card. If one is too long for its column, the whole row gets smaller. */
-function drawFigures(
-  ctx: Context, area: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
+/** Draws the statistics below the card. If one is too long for its column, the whole row gets smaller. */
+function drawStats(
+  ctx: Context, area: NonNullable<StampCardLayout['stats']>, stats: StampCardShareSpec['stats'],
 ) {
   const columnWidth = area.w / stats.length
   const maxTextWidth = columnWidth - 20
+  const labels = stats.map(({ label }) => label)
   const labelFont = (size: number) => textFont(size, 600)
-  const labelSize = fittingSize(ctx, stats.map(({ label }) => label), maxTextWidth, 30, labelFont)
+  const labelSize = fittingSize(ctx, labels, maxTextWidth, 30, labelFont)
   // Sans-serif, because the digits of the serif font vary in height.
   const valueFont = (size: number) => textFont(size, 500)
-  const valueSize = fittingSize(ctx, stats.map(({ value }) => value), maxTextWidth, 62, valueFont)
+  const values = stats.map(({ value }) => value)
+  const valueSize = fittingSize(ctx, values, maxTextWidth, 62, valueFont)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'alphabetic'
+  const [valueBaseline, labelBaseline] = [area.y + 66, area.y + 110]
   stats.forEach(({ value, label }, index) => {
     const columnCentre = area.x + columnWidth * (index + 0.5)
-    drawStyledText(ctx, value, columnCentre, area.y + 66, { font: valueFont(valueSize), colour: creamText })
-    drawStyledText(ctx, label, columnCentre, area.y + 110, { font: labelFont(labelSize), colour: creamText })
+    drawStyledText(ctx, value, columnCentre, valueBaseline, { font: valueFont(valueSize), colour: creamText })
+    drawStyledText(ctx, label, columnCentre, labelBaseline, { font: labelFont(labelSize), colour: creamText })
   })
 }

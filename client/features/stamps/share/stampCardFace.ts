@@ -19,7 +19,7 @@ export interface StampCardFace {
     paperSub: string
     /** Monday first. */
     weekdays: readonly string[]
-    /** Text around the large stamp. */
+    /** Texts in the ring of the large stamp. */
     ringTop: string
     bigName: string
   }
@@ -28,12 +28,18 @@ export interface StampCardFace {
 /** Position and width of the frame that is printed on the card. */
 const frame = { x: 12, y: 14, w: cardWidth - 24 }
 const circleRadius = 19.25
+/** Distances from the top of the frame. */
+const offsets = { heading: 11, title: 26, sub: 58, largeStamp: 50, weekdays: 96, firstWeek: 139 }
 
 /** Centre of a day's circle. Cells are numbered from 0. */
 function dayCentre(cell: number) {
   const [week, weekday] = [Math.floor(cell / 7), cell % 7]
-  const columnWidth = (frame.w - 12) / 7
-  return { x: frame.x + 6 + columnWidth * (weekday + 0.5), y: frame.y + 139 + weekHeight * week }
+  const padding = 6
+  const columnWidth = (frame.w - 2 * padding) / 7
+  return {
+    x: frame.x + padding + columnWidth * (weekday + 0.5),
+    y: frame.y + offsets.firstWeek + weekHeight * week,
+  }
 }
 
 /** Draws the paper card with the stamps of a month. Lengths are in units of the card, which the canvas scales. */
@@ -48,9 +54,10 @@ export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
   drawTitle(ctx, face)
   drawWeekdays(ctx, face)
   drawDays(ctx, face)
+  const { bigKind: largeStampKind, labels: { ringTop, bigName: largeStampName } } = face
   await drawStampImage(ctx, {
-    kind: face.bigKind, x: frame.x + frame.w - 50, y: frame.y + 50, size: 92, rotate: -6,
-    large: true, top: face.labels.ringTop, name: face.labels.bigName, seed: 1,
+    kind: largeStampKind, x: frame.x + frame.w - 50, y: frame.y + offsets.largeStamp, size: 92, rotate: -6,
+    large: true, top: ringTop, name: largeStampName, seed: 1,
   })
   await drawStamps(ctx, face)
 }
@@ -60,15 +67,16 @@ function drawTitle(ctx: Context, { monthTitle, labels }: StampCardFace) {
   const left = frame.x + 12
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  drawStyledText(ctx, labels.paperTitle, left, frame.y + 11, { font: textFont(11, 600), colour })
+  drawStyledText(ctx, labels.paperTitle, left, frame.y + offsets.heading, { font: textFont(11, 600), colour })
   const widthBesideStamp = 220
   const titleSize = fittingSize(ctx, [monthTitle], widthBesideStamp, 30, displayFont)
-  drawStyledText(ctx, monthTitle, left, frame.y + 26, { font: displayFont(titleSize), colour })
+  drawStyledText(ctx, monthTitle, left, frame.y + offsets.title, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
+  const [maxLineWidth, lineHeight] = [200, 16]
   ctx.font = font
-  wrapTextLines(ctx, labels.paperSub, 200).forEach((line, lineIndex) => {
-    drawStyledText(ctx, line, left, frame.y + 58 + 16 * lineIndex, { font, colour })
+  wrapTextLines(ctx, labels.paperSub, maxLineWidth).forEach((line, lineIndex) => {
+    drawStyledText(ctx, line, left, frame.y + offsets.sub + lineHeight * lineIndex, { font, colour })
   })
 }
 
@@ -77,7 +85,7 @@ function drawWeekdays(ctx: Context, { labels }: StampCardFace) {
   ctx.textBaseline = 'top'
   const style = { font: textFont(11, 600), colour: paperColours.text }
   labels.weekdays.forEach((name, weekday) => {
-    drawStyledText(ctx, name, dayCentre(weekday).x, frame.y + 96, style)
+    drawStyledText(ctx, name, dayCentre(weekday).x, frame.y + offsets.weekdays, style)
   })
 }
 
@@ -105,9 +113,9 @@ async function drawStamps(ctx: Context, { month, days }: StampCardFace) {
     if (!stamp) continue
     const { x, y } = dayCentre(cell)
     const { dx, dy, rotate, seed, opacity } = stampJitter(stamp.date)
+    const isDayOff = stamp.state === 'freeze'
     await drawStampImage(ctx, {
-      kind: dayStampKind(stamp), x: x + dx, y: y + dy, size: 44, rotate, seed,
-      alpha: stamp.state === 'freeze' ? 0.8 : opacity,
+      kind: dayStampKind(stamp), x: x + dx, y: y + dy, size: 44, rotate, seed, alpha: isDayOff ? 0.8 : opacity,
     })
   }
 }

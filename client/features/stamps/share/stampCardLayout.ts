@@ -2,7 +2,7 @@ import type { Month } from '@contract/records'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { stampMonthGrid } from '@/utils/stamps/stampDays'
 
-/** Size of the card in its own units. Pictures enlarge it. */
+/** Size of the card in its own units. Shared pictures scale it up. */
 export const cardWidth = 358
 export const weekHeight = 46
 export const cardHeight = (weeks: number) => 148 + weekHeight * weeks
@@ -18,14 +18,14 @@ export interface StampCardLayout {
   /** Pixels per unit of the card. */
   scale: number
   card: Box
-  /** Area of the figures, if they are shown. */
-  figures: Box | null
+  /** Area of the statistics, if they are shown. */
+  stats: Box | null
 }
 
 const sideMargin = 72
 const logoSide = 64
 const gap = 40
-const figuresHeight = 120
+const statsHeight = 120
 
 /** Margins. Those of a story are large, because apps cover its edges with buttons. */
 const margins: Record<ShareFormat, { top: number, bottom: number }> = {
@@ -34,14 +34,14 @@ const margins: Record<ShareFormat, { top: number, bottom: number }> = {
   square: { top: 64, bottom: 56 },
 }
 
-/** Layout in pixels of the picture. The card is as large as possible, and is centred together with the figures. */
-export function stampCardLayout(format: ShareFormat, weeks: number, showFigures: boolean): StampCardLayout {
+/** Layout in pixels of the picture. The card is as large as possible, and is centred together with the statistics. */
+export function stampCardLayout(format: ShareFormat, weeks: number, showStats: boolean): StampCardLayout {
   const { width, height } = shareFormats[format]
   const { top, bottom } = margins[format]
   const minCardTop = top + logoSide + gap
-  const figuresSpace = showFigures ? gap + figuresHeight : 0
+  const statsSpace = showStats ? gap + statsHeight : 0
   const maxCardWidth = width - 2 * sideMargin
-  const maxCardHeight = height - minCardTop - bottom - figuresSpace
+  const maxCardHeight = height - minCardTop - bottom - statsSpace
 
   const scale = Math.min(maxCardWidth / cardWidth, maxCardHeight / cardHeight(weeks))
   const [w, h] = [scale * cardWidth, scale * cardHeight(weeks)]
@@ -53,6 +53,6 @@ export function stampCardLayout(format: ShareFormat, weeks: number, showFigures:
     logo: { x: sideMargin, y: top, side: logoSide },
     scale,
     card,
-    figures: showFigures ? { ...card, y: card.y + h + gap, h: figuresHeight } : null,
+    stats: showStats ? { ...card, y: card.y + h + gap, h: statsHeight } : null,
   }
 }

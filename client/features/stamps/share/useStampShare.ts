@@ -19,39 +19,39 @@ export function useStampShare(month: Month) {
   const showStats = ref(true)
 
   const stats = computed(() => {
-    const formatFigure = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
+    const formatStat = (count: number | undefined) => count === undefined ? '–' : formatCount(count, locale.value)
     const pluralCount = 2
     const { stampsInMonth, longestStreak, hoursInMonth } = card.value ?? {}
     return [
-      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? pluralCount) },
-      { value: formatFigure(longestStreak), label: t('stampShare.longest') },
-      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? pluralCount) },
+      { value: formatStat(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? pluralCount) },
+      { value: formatStat(longestStreak), label: t('stampShare.longest') },
+      { value: formatStat(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? pluralCount) },
     ]
   })
 
   async function render(format: ShareFormat, theme: ShareThemeId) {
     if (!card.value) throw new Error('There is no card to draw yet.')
-    const bigKind = cardStampKind(auth.settings?.stampStyle, month)
+    const largeStampKind = cardStampKind(auth.settings?.stampStyle, month)
     return drawStampCard({
       format,
       theme: shareThemePalette(theme),
       month,
       monthTitle: title.value,
-      monthLabel: title.value,
+      monthLabel: title.value, // The same text, beside the logo.
       days: card.value.days,
-      bigKind,
+      bigKind: largeStampKind,
       showStats: showStats.value,
       stats: stats.value,
-      labels: cardLabels(bigKind),
+      labels: cardLabels(largeStampKind),
     })
   }
 
-  const cardLabels = (bigKind: string) => ({
+  const cardLabels = (largeStampKind: string) => ({
     paperTitle: t('stampCard.paperTitle'),
     paperSub: t('stampCard.paperSub'),
     weekdays: Array.from({ length: 7 }, (_, weekday) => t(dynamicKey(`home.days.${weekday}`))),
     ringTop: t('stamps.ringTop'),
-    bigName: t(dynamicKey(`stamps.kind.${bigKind}`)),
+    bigName: t(dynamicKey(`stamps.kind.${largeStampKind}`)),
   })
 
   return { card, title, showStats, stats, render }
