@@ -8,7 +8,7 @@ import { isSecondPress } from '@/utils/browser/isSecondPress'
 export function useWantToRead(book: () => Book) {
   const discover = useDiscoverStore()
   const { warnAfterAdding } = useTopicWarnings()
-  const onList = computed(() => discover.isAdded(book().id))
+  const isOnTbr = computed(() => discover.isAdded(book().id))
   const isOnOtherShelf = computed(() => discover.isOnOtherShelf(book().id))
 
   async function toggleWant(event: MouseEvent) {
@@ -18,5 +18,5 @@ export function useWantToRead(book: () => Book) {
     if (discover.isAdded(toggledBook.id)) warnAfterAdding(toggledBook)
   }
 
-  return { onList, isOnOtherShelf, toggleWant }
+  return { onList: isOnTbr, isOnOtherShelf, toggleWant }
 }

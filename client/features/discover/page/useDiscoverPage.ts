@@ -9,12 +9,12 @@ import { useUiStore } from '@/stores/ui'
 import { buildQuery, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
-/** New tips are loaded when fewer than these are left. */
+/** New tips are loaded if fewer than these are left. */
 const minTips = 3
 const maxShelfTips = 10
 const maxFriendTips = 3
 
-/** Loads the tips for the mood in the address, without dismissed ones. */
+/** Loads the tips for the mood in the URL, without dismissed ones. */
 export function useDiscoverPage() {
   const ui = useUiStore()
   const discover = useDiscoverStore()
@@ -30,15 +30,7 @@ export function useDiscoverPage() {
   watch(mood, load)
   useAutoRefetch(refetch)
 
-  const withoutDismissed = (tips: readonly DiscoverTip[] = []) =>
-    tips.filter(({ book }) => discover.canSuggest(book.id))
-  const tips = computed(() => ({
-    forYou: withoutDismissed(page.value?.forYou),
-    fromShelf: withoutDismissed(page.value?.fromShelf).slice(0, maxShelfTips),
-    similar: withoutDismissed(page.value?.similar?.tips),
-    friends: withoutDismissed(page.value?.friends).slice(0, maxFriendTips),
-    season: withoutDismissed(page.value?.season.tips),
-  }))
+  const tips = useVisibleTips(page)
   watch(() => tips.value.forYou.length, visibleCount => {
     const loadedCount = page.value?.forYou.length ?? 0
     const hasDismissedMost = visibleCount < minTips && visibleCount < loadedCount
@@ -52,7 +44,20 @@ export function useDiscoverPage() {
   return { mood, withMood, season, page, failed, load, tips, isEmpty, setMood, ...useWhyBook(page) }
 }
 
-/** Book whose reasons are shown. The address can select one, too. */
+function useVisibleTips(page: Ref<DiscoverPage | null>) {
+  const discover = useDiscoverStore()
+  const withoutDismissed = (tips: readonly DiscoverTip[] = []) =>
+    tips.filter(({ book }) => discover.canSuggest(book.id))
+  return computed(() => ({
+    forYou: withoutDismissed(page.value?.forYou),
+    fromShelf: withoutDismissed(page.value?.fromShelf).slice(0, maxShelfTips),
+    similar: withoutDismissed(page.value?.similar?.tips),
+    friends: withoutDismissed(page.value?.friends).slice(0, maxFriendTips),
+    season: withoutDismissed(page.value?.season.tips),
+  }))
+}
+
+/** Book whose recommendation reasons are shown. The URL query can select it, too. */
 function useWhyBook(page: Ref<DiscoverPage | null>) {
   const route = useRoute()
   const updateQuery = useQueryUpdate()
@@ -71,7 +76,7 @@ function useWhyBook(page: Ref<DiscoverPage | null>) {
   return { whyBook, closeWhy }
 }
 
-/** Returns a function that changes a part of the query in the address. */
+/** Returns a function that changes some keys of the URL query. */
 function useQueryUpdate() {
   const route = useRoute()
   const router = useRouter()

@@ -6,7 +6,7 @@ import { useDiscoverStore } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
 
 /** Milliseconds for which the sheet waits for the reasons, so that it can open with its final height. */
-const timeoutMs = 250
+const maxWaitMs = 250
 
 /** Reasons for a recommendation. Those from an earlier request are shown until the current ones have loaded. */
 export function useWhy(book: () => Book | null) {
@@ -14,7 +14,9 @@ export function useWhy(book: () => Book | null) {
   const ui = useUiStore()
   const failed = ref(false)
   const startCall = latestOnly()
-  const { ready: hasTimedOut, start: startTimeout } = useTimeout(timeoutMs, { controls: true, immediate: false })
+  const { ready: hasWaitedLongEnough, start: startWaiting } = useTimeout(maxWaitMs, {
+    controls: true, immediate: false,
+  })
 
   const why = computed(() => {
     const recommendedBook = book()
@@ -25,7 +27,7 @@ export function useWhy(book: () => Book | null) {
     const isNewest = startCall()
     failed.value = false
     if (!bookId) return
-    startTimeout()
+    startWaiting()
     try {
       await discover.loadWhy(bookId)
     } catch (error) {
@@ -38,7 +40,7 @@ export function useWhy(book: () => Book | null) {
 
   const isOpen = computed(() => {
     const hasFinalHeight = !!why.value || failed.value
-    return !!book() && (hasFinalHeight || hasTimedOut.value)
+    return !!book() && (hasFinalHeight || hasWaitedLongEnough.value)
   })
 
   return { why, failed, isOpen }

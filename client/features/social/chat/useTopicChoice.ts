@@ -5,6 +5,8 @@ import { useSocialStore } from '@/stores/social'
 
 /** The conversation that isn't about a part of the book. */
 const generalTopic = 0
+/** Replaces the topic if the reader hasn't reached a part of the book whose conversation is open. */
+const noOpenPart = null
 
 interface TopicChoice {
   readId: Id
@@ -16,27 +18,29 @@ interface TopicChoice {
   onChange: (topic: number) => void
 }
 
-/** Topic shown from a read. Null means that none about a part of the book is open yet. */
+/** Topic that is shown from a shared read, and the means to change it. */
 export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onChange }: TopicChoice) {
   const groupReads = useSharedReadsStore()
   const social = useSocialStore()
   const read = computed(() => groupReads.reads[readId])
   /** Undefined until the open topics are known. */
-  const topic = ref<number | null>()
-  const topicOrGeneral = () => topic.value ?? generalTopic
+  const topic = ref<number | typeof noOpenPart>()
+  /** The page asks for a number even if no part is open. */
+  const topicForPage = () => topic.value ?? generalTopic
 
   async function chooseFirstTopic() {
     const loading = groupReads.load(readId).catch(social.error)
     const topicAtStart = requestedTopic()
-    const isCacheEnough = read.value && topicAtStart !== null && isOpen(read.value, topicAtStart)
-    if (!isCacheEnough) await loading
-    showTopic(requestedTopic()) // The reader may have chosen another one since.
+    const isOpenInCache = read.value && topicAtStart !== null && isOpen(read.value, topicAtStart)
+    if (!isOpenInCache) await loading
+    showTopic(requestedTopic()) // The reader may have chosen another topic since.
   }
 
   /** Shows a topic if it is open. Null shows the one that fits the reader's progress. */
   function showTopic(wantedTopic: number | null) {
-    topic.value = findOpenTopic(read.value, wantedTopic) ?? (fallBackToGeneral ? generalTopic : null)
-    if (topicOrGeneral() !== wantedTopic) onChange(topicOrGeneral())
+    const fallback = fallBackToGeneral ? generalTopic : noOpenPart
+    topic.value = findOpenTopic(read.value, wantedTopic) ?? fallback
+    if (topicForPage() !== wantedTopic) onChange(topicForPage())
   }
 
   // The topic can close again if the reader corrects their position in the book.
@@ -50,23 +54,24 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     onChange(selectedTopic)
   }
 
+  function selectReachedPart() {
+    const reachedTopic = read.value ? lastReachedTopic(read.value) : noOpenPart
+    if (reachedTopic === noOpenPart) topic.value = noOpenPart
+    else select(reachedTopic)
+  }
+
+  const isLoaded = () => topic.value !== undefined
   /** Switch between the general conversation and those about parts of the book. */
   const isAboutPart = computed({
-    get() {
-      const currentTopic = topic.value === undefined ? requestedTopic() : topic.value
-      return currentTopic !== generalTopic
-    },
+    get: () => (isLoaded() ? topic.value : requestedTopic()) !== generalTopic,
     set(showsParts) {
-      if (!showsParts) return select(generalTopic)
-      const reachedTopic = read.value ? lastReachedTopic(read.value) : null
-      if (reachedTopic === null) topic.value = null
-      else select(reachedTopic)
+      if (showsParts) selectReachedPart()
+      else select(generalTopic)
     },
   })
 
   watch(requestedTopic, newTopic => {
-    const isReady = topic.value !== undefined
-    if (isReady && newTopic !== null && newTopic !== topicOrGeneral()) select(newTopic)
+    if (isLoaded() && newTopic !== null && newTopic !== topicForPage()) select(newTopic)
   })
 
   return { read, topic, isAboutPart, chooseFirstTopic, select }
@@ -85,9 +90,9 @@ function findOpenTopic(read: GroupRead | undefined, wantedTopic: number | null):
  * Topic of the last part that the reader has reached. Later ones can also be open, for example without a lock, but
  * they may reveal the end of the book.
  */
-function lastReachedTopic({ card, myChapter, topics }: GroupRead): number | null {
+function lastReachedTopic({ card, myChapter, topics }: GroupRead): number | typeof noOpenPart {
   const openTopics = topics.filter(({ open }) => open)
   const chapterOf = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0
   const reachedTopic = openTopics.findLast(topic => chapterOf(topic) <= myChapter) ?? openTopics[0]
-  return reachedTopic?.topic ?? null
+  return reachedTopic?.topic ?? noOpenPart
 }

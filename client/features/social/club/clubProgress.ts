@@ -9,32 +9,32 @@ export const findOwnId = ({ current }: Club): Id | undefined => current?.readers
 export const readingMembers = ({ members }: Club) =>
   members.filter(({ status, chapter }) => status === 'joined' && chapter !== null)
 
-const shownAtFirst = 3
+const initialBarCount = 3
 
-/** Bars of the members with the most progress. If the reader is among them, their bar is first. */
+/** Bars of the members with the most progress. The signed-in reader's own bar comes first, if it is among them. */
 export function progressBars(t: TranslateText, club: Club, showsAll: boolean): ReaderBar[] {
   const ownId = findOwnId(club)
-  const isReader = ({ person }: ReadMember) => person.id === ownId
+  const isMe = ({ person }: ReadMember) => person.id === ownId
   const membersByProgress = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
-  const shownMembers = showsAll ? membersByProgress : membersByProgress.slice(0, shownAtFirst)
+  const shownMembers = showsAll ? membersByProgress : membersByProgress.slice(0, initialBarCount)
   return [
-    ...shownMembers.filter(isReader).map(reader => progressBar(t, reader, t('social.you', {}))),
-    ...shownMembers.filter(member => !isReader(member))
+    ...shownMembers.filter(isMe).map(me => progressBar(t, me, t('social.you', {}))),
+    ...shownMembers.filter(member => !isMe(member))
       .map(member => progressBar(t, member, member.person.displayName)),
   ]
 }
 
 function progressBar(t: TranslateText, { person, fraction, chapter }: ReadMember, name: string): ReaderBar {
-  const n = chapter ?? 0
+  const chapterNumber = chapter ?? 0
   return {
     key: person.id,
     name,
     fraction: fraction ?? 0,
-    label: t('social.g8.chapterShort', { n }),
-    aria: t('social.g8.barAria', { name, n }),
+    label: t('social.g8.chapterShort', { n: chapterNumber }),
+    aria: t('social.g8.barAria', { name, n: chapterNumber }),
     avatar: { name: person.displayName, username: person.username },
   }
 }
 
 /** Whether some bars are hidden at first. */
-export const hasMoreBars = (club: Club): boolean => readingMembers(club).length > shownAtFirst
+export const hasMoreBars = (club: Club): boolean => readingMembers(club).length > initialBarCount

@@ -15,7 +15,7 @@ export interface InboxItem {
   line: string
   book: Book | null
   no: { text: string, onClick: () => void }
-  /** Has either an action or the address of a page. */
+  /** Has either an action or the path of a page. */
   yes: { text: string, onClick?: () => void, to?: string }
 }
 
@@ -28,10 +28,12 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
 
   function invitationLine({ kind, clubName, book, startsOn }: Invitation): string {
     const club = clubName ?? ''
-    if (kind === 'club' && !book) return t('social.g1.clubInvite', { club })
+    const isClubWithoutBook = kind === 'club' && !book
+    if (isClubWithoutBook) return t('social.g1.clubInvite', { club })
     const date = startsOn ? formatDayMonth(startsOn, locale.value) : ''
     const title = book?.title ?? ''
-    return kind === 'club' ? t('social.g1.clubBookInvite', { title, date, club }) : t('social.g1.buddyInvite', { title, date })
+    if (kind === 'club') return t('social.g1.clubBookInvite', { title, date, club })
+    return t('social.g1.buddyInvite', { title, date })
   }
 
   const invitationItem = (invitation: Invitation): InboxItem => ({
@@ -45,7 +47,9 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     yes: { text: t('social.g1.accept'), onClick: () => social.answer(invitation, true) },
   })
 
-  const recommendationItem = ({ id, from, book, message, suggestBuddy }: Recommendation): InboxItem => ({
+  const recommendationItem = (
+    { id, from, book, message, suggestBuddy: suggestsBuddyRead }: Recommendation,
+  ): InboxItem => ({
     key: id,
     kind: 'recommendation',
     from,
@@ -53,7 +57,7 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     line: message ? `${isolateBidi(book.title)} · “${isolateBidi(message)}”` : book.title,
     book,
     no: { text: t('social.g1.later'), onClick: () => social.dismissRecommendation(id) },
-    yes: suggestBuddy
+    yes: suggestsBuddyRead
       ? { text: t('social.g1.readTogether'), to: withQuery('/buddy/start', { book: book.id, with: from.id }) }
       : { text: t('social.g1.view'), to: `/book/${book.id}` },
   })

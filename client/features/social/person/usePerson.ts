@@ -59,7 +59,7 @@ function useProfileRecord(username: string) {
   const social = useSocialStore()
   const record = serverRecord(() =>
     call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh })
-  /** No such person exists, or they are hidden from the reader. */
+  /** Whether there is no such person, or they are hidden from the reader. */
   const missing = ref(false)
 
   async function loadOrThrow() {
@@ -71,12 +71,14 @@ function useProfileRecord(username: string) {
       missing.value = true
     }
   }
-  const handleLoadError = useLoadErrorHandler(record.value)
+  const { value: profile } = record
+  const handleLoadError = useLoadErrorHandler(profile)
   const load = () => loadOrThrow().catch(handleLoadError)
   void load()
 
   function refresh() {
-    const isBeingBlocked = social.blocking === record.value.value?.person.id
+    const { blocking: idBeingBlocked } = social
+    const isBeingBlocked = idBeingBlocked === profile.value?.person.id
     if (!isBeingBlocked) loadOrThrow().catch(ignoreApiError)
   }
   useLiveStream({ update: refresh })

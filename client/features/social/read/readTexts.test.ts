@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import type { GroupRead, ReadCard } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { goalLineCaption, lockedChaptersText, leadOverPartner, weekTitle, readersAndWeek } from './readTexts'
+import { goalLineCaption, lockedChaptersText, compareWithPartner, weekTitle, readersAndWeek } from './readTexts'
 
 beforeAll(loadFallbackTexts)
 afterEach(() => translator.setLocale('en'))
@@ -34,8 +34,8 @@ test.for([
   [9, 'You and Sophie are at the same point.'],
   [7, 'Sophie is 2 chapters ahead.'],
 ] as const)('a reader at chapter %i is compared with a partner at chapter 9: %s', ([chapter, text]) => {
-  expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter), reader('Sophie', 9)] }))).toBe(text)
-  expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter)] }))).toBe('')
+  expect(compareWithPartner(t, card({ readers: [reader('Mara', chapter), reader('Sophie', 9)] }))).toBe(text)
+  expect(compareWithPartner(t, card({ readers: [reader('Mara', chapter)] }))).toBe('')
 })
 
 test.for([

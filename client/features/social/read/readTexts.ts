@@ -9,12 +9,12 @@ import type { TranslateText } from '@/utils/texts/textLabels'
 export function readersAndWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { readers, week, weeks, startsOn } = card
   const others = readers.filter(({ me }) => !me).map(({ person }) => person.displayName)
-  const who = others.length ? t('social.g6.youAnd', { names: joinNames(others, locale) }) : t('social.g6.justYou', {})
-  if (isFinishedTogether(card)) return who
-  const when = week === 0
+  const names = others.length ? t('social.g6.youAnd', { names: joinNames(others, locale) }) : t('social.g6.justYou', {})
+  if (isFinishedTogether(card)) return names
+  const currentWeek = week === 0
     ? t('social.g6.startsOn', { date: fullDateInSentence(startsOn, locale) })
     : t('social.g6.weekOf', { week, weeks })
-  return `${who} · ${when}`
+  return `${names} · ${currentWeek}`
 }
 
 export const stopNotice = (t: TranslateText, locale: Locale, { stopped, book: { title } }: ReadCard): string =>
@@ -37,16 +37,16 @@ export function goalLineCaption(t: TranslateText, card: ReadCard): string {
   return week > 0 ? t('social.g6.markerIsGoal', {}) : ''
 }
 
-/** Compares the reader's progress with that of the first partner. Empty without one. */
-export function leadOverPartner(t: TranslateText, { readers }: ReadCard): string {
+/** Says how many chapters the reader is ahead of the first partner, or behind. Empty without a partner. */
+export function compareWithPartner(t: TranslateText, { readers }: ReadCard): string {
   const reader = readers.find(({ me }) => me)
   const partner = readers.find(({ me }) => !me)
   if (!reader || !partner) return ''
   const name = partner.person.displayName
-  const distance = Math.abs(reader.chapter - partner.chapter)
-  if (distance === 0) return t('social.g6.even', { name })
+  const chaptersApart = Math.abs(reader.chapter - partner.chapter)
+  if (chaptersApart === 0) return t('social.g6.even', { name })
   const isAhead = reader.chapter > partner.chapter
-  return t(isAhead ? 'social.g6.ahead' : 'social.g6.behind', { n: distance, name }, distance)
+  return t(isAhead ? 'social.g6.ahead' : 'social.g6.behind', { n: chaptersApart, name }, chaptersApart)
 }
 
 /** Chapters whose conversations are locked. Null if all are open. */

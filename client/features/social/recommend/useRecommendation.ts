@@ -17,7 +17,7 @@ export function useRecommendation() {
   const router = useRouter()
   const ui = useUiStore()
   const {
-    friends, failed, load: loadFriends, chosenIds: chosen, chosenNames: names,
+    friends, failed, load: loadFriends, chosenIds: chosenFriendIds, chosenNames: friendNames,
   } = useFriendChoice(firstQueryValue(query.to))
 
   const requestedBookId = firstQueryValue(query.book)
@@ -32,25 +32,31 @@ export function useRecommendation() {
   const message = ref('')
   const suggestBuddy = ref(true)
 
-  /** Loads the friends and the book of the address. Also retries them after a failure. */
+  /** Loads the friends and the preselected book again, for example after a failure. */
   const load = () => Promise.all([loadFriends(), loadRequestedBook()])
 
   const { busy, run: send } = useSocialAction(async () => {
     if (!book.value) return
     await call('POST /social/recommendations', {
       body: {
-        bookId: book.value.id, to: chosen.value, message: message.value.trim(), suggestBuddy: suggestBuddy.value,
+        bookId: book.value.id,
+        to: chosenFriendIds.value,
+        message: message.value.trim(),
+        suggestBuddy: suggestBuddy.value,
       },
     })
   }, () => {
-    ui.toast('social.g4.sent', 'info', { names: names.value })
+    ui.toast('social.g4.sent', 'info', { names: friendNames.value })
     return router.replace('/buddy')
   })
 
-  return { friends, failed, load, book, isPickingBook, selectBook, chosen, message, suggestBuddy, names, busy, send }
+  return {
+    friends, failed, load, book, isPickingBook, selectBook, chosen: chosenFriendIds, names: friendNames, message,
+    suggestBuddy, busy, send,
+  }
 }
 
-/** Book to recommend. The address can select one, which is loaded at the start. */
+/** Book to recommend. It can be preselected in the URL. */
 function useBookChoice(requestedBookId: Id | undefined) {
   const social = useSocialStore()
   const book = shallowRef<BookDetail | null>(null)

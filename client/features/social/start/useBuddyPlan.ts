@@ -75,7 +75,7 @@ function useStartDay() {
   return startsOn
 }
 
-/** Book to read, with its number of chapters. The address can select one, which is loaded at the start. */
+/** Book to read, and its number of chapters. The book can be preselected in the URL. */
 function useBookChoice(requestedBookId: Id | undefined) {
   const social = useSocialStore()
   const book = shallowRef<Book | null>(null)
@@ -90,7 +90,7 @@ function useBookChoice(requestedBookId: Id | undefined) {
     if (!requestedBookId || book.value) return
     try {
       const requestedBook = await call('GET /books/:id', { params: { id: requestedBookId } })
-      if (!book.value) selectBook(requestedBook) // The reader may already have chosen another one.
+      if (!book.value) selectBook(requestedBook) // The reader may already have chosen another book.
     } catch (error) {
       social.error(error)
     }
