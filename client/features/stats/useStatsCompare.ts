@@ -35,9 +35,9 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
       case 'period': return from && to ? period(from, to) : ''
     }
   }
-  const la = computed(() => comparison.value ? label(comparison.value.a) : '')
-  const lb = computed(() => comparison.value ? label(comparison.value.b) : '')
-  const title = computed(() => comparison.value ? t('stats.compare.title', { a: la.value, b: lb.value }) : '')
+  const firstLabel = computed(() => comparison.value ? label(comparison.value.a) : '')
+  const secondLabel = computed(() => comparison.value ? label(comparison.value.b) : '')
+  const title = computed(() => comparison.value ? t('stats.compare.title', { a: firstLabel.value, b: secondLabel.value }) : '')
 
   const cards = computed<CompareCard[]>(() => {
     if (!comparison.value) return []
@@ -79,19 +79,23 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
     return monthInitials.value.map((label, month) => ({ label, a: a[month] ?? 0, b: b[month] ?? 0 }))
   })
 
-  const running = computed(() => {
+  const runningMonthNote = computed(() => {
     const month = comparison.value?.runningMonth
     return month ? t('stats.compare.running', { month: monthLong(month) }) : ''
   })
 
-  const biggest = computed(() => {
+  const biggestDifference = computed(() => {
     if (!comparison.value?.biggest) return t('stats.compare.noBiggest')
     const { a, b, biggest } = comparison.value
     const direction = biggest.a > biggest.b ? 'More' : 'Less'
     return t(`stats.compare.biggest${comparedWith(a, b)}${direction}`, {
-      n: Math.abs(biggest.a - biggest.b), genre: nounInSentence(genre(biggest.genre), locale.value), b: lb.value,
+      n: Math.abs(biggest.a - biggest.b),
+      genre: nounInSentence(genre(biggest.genre), locale.value),
+      b: secondLabel.value,
     })
   })
 
-  return { la, lb, title, cards, months, running, biggest }
+  return {
+    la: firstLabel, lb: secondLabel, title, cards, months, running: runningMonthNote, biggest: biggestDifference,
+  }
 }

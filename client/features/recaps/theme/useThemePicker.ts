@@ -6,15 +6,15 @@ import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Previews a chosen theme at once, and saves it unless another one is still being saved. */
+/** Previews a chosen theme at once, and saves it unless another theme is still being saved. */
 export function useThemePicker() {
   const { t } = useTranslate()
   const auth = useAuthStore()
   const ui = useUiStore()
-  const { theme: inUse } = useShareTheme()
+  const { theme: savedTheme } = useShareTheme()
 
   const chosenTheme = ref<ShareThemeId>()
-  const selected = computed(() => chosenTheme.value ?? inUse.value)
+  const selectedTheme = computed(() => chosenTheme.value ?? savedTheme.value)
   const nameOf = (theme: ShareThemeId) => t(`wrapped.theme.names.${theme}`)
 
   const { run: save } = useAction(async (theme: ShareThemeId) => {
@@ -24,8 +24,8 @@ export function useThemePicker() {
 
   function select(theme: ShareThemeId) {
     chosenTheme.value = theme
-    if (theme !== inUse.value) void save(theme)
+    if (theme !== savedTheme.value) void save(theme)
   }
 
-  return { inUse, selected, nameOf, select }
+  return { inUse: savedTheme, selected: selectedTheme, nameOf, select }
 }

@@ -20,9 +20,10 @@ export function useTop5(year: () => number) {
   /** Books of the year that aren't in the top 5. */
   const otherBooks = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
   const openPlaces = computed(() => {
-    const freePlaces = maxBooks - books.value.length
-    const count = Math.max(0, Math.min(freePlaces, otherBooks.value.length))
-    return Array.from({ length: count }, (_, index) => books.value.length + index + 1)
+    const unfilledCount = maxBooks - books.value.length
+    const openCount = Math.max(0, Math.min(unfilledCount, otherBooks.value.length))
+    const firstOpenPlace = books.value.length + 1
+    return Array.from({ length: openCount }, (_, index) => firstOpenPlace + index)
   })
 
   /** Always reloads the list, since saving an outdated one would undo changes from other devices. */
@@ -38,8 +39,8 @@ export function useTop5(year: () => number) {
     try {
       await top5.save(year(), newBooks)
       if (!movedBook) return
-      const n = newBooks.indexOf(movedBook) + 1
-      announcement.value = t('wrapped.list.moved', { title: movedBook.title, n })
+      const newPlace = newBooks.indexOf(movedBook) + 1
+      announcement.value = t('wrapped.list.moved', { title: movedBook.title, n: newPlace })
     } catch (error) {
       ui.apiError(error)
       // Another device may have removed the book from this year.

@@ -44,8 +44,8 @@ export function useRecapSlides(
     if (key === 'same') return t('wrapped.totals.same', previousYear)
     if (difference === 1) return t(`wrapped.totals.${key}One`, previousYear)
     const numeralKey = `wrapped.totals.num.${difference}`
-    const n = te(numeralKey) ? t(numeralKey) : formatNumber(difference)
-    return t(`wrapped.totals.${key}`, { n, ...previousYear })
+    const differenceText = te(numeralKey) ? t(numeralKey) : formatNumber(difference)
+    return t(`wrapped.totals.${key}`, { n: differenceText, ...previousYear })
   }
 
   function totalsSlide(review: YearReview, withComparison = true): RecapSlide<'totals'> {
@@ -98,13 +98,13 @@ export function useRecapSlides(
     }
   }
 
-  function recordsSlide({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
-    const [fastest] = visibleItems([books.fastest])
-    const [thickest] = visibleItems([books.thickest])
-    const author = forOthers ? sharedAuthor : topAuthor
+  function recordsSlide(review: YearReview): RecapSlide<'records'> {
+    const [fastest] = visibleItems([review.fastest])
+    const [thickest] = visibleItems([review.thickest])
+    const author = forOthers ? review.sharedAuthor : review.topAuthor
     const records: RecapRecord[] = []
-    const add = (key: 'fastest' | 'thickest' | 'author', n: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
-      const value = t(`wrapped.records.${key}Value`, { n: formatNumber(n) }, n)
+    const add = (key: 'fastest' | 'thickest' | 'author', count: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
+      const value = t(`wrapped.records.${key}Value`, { n: formatNumber(count) }, count)
       records.push({ label: t(`wrapped.records.${key}`), value, ...record })
     }
     if (fastest?.days) add('fastest', fastest.days, { title: fastest.title, book: fastest })

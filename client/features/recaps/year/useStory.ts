@@ -25,10 +25,10 @@ export function useStory({ slides, start, close }: Story) {
     return shownIndex < 0 ? Math.min(index.value, slides().length - 1) : shownIndex
   })
 
-  function step(by: Step) {
-    const newIndex = position.value + by
+  function step(newDirection: Step) {
+    const newIndex = position.value + newDirection
     if (newIndex < 0 || newIndex >= slides().length) return
-    direction.value = by
+    direction.value = newDirection
     index.value = newIndex
     shownKey.value = slides()[newIndex]
   }
@@ -47,26 +47,26 @@ export function useStory({ slides, start, close }: Story) {
 /** Minimum movement for a swipe, and for leaving the slide. */
 const [minSwipePx, minPxToLeave] = [10, 50]
 
-function useSwipe(step: (by: Step) => void) {
+function useSwipe(step: (direction: Step) => void) {
   const motion = useMotion()
   /** Offset of the slide in pixels. */
   const offset = ref(0)
-  let touch: { id: number, startX: number, startY: number, dx: number } | null = null
+  let touch: { id: number, startX: number, startY: number, movedPx: number } | null = null
   let isSwipe = false
 
   const gestures = {
     pointerdown({ pointerId, clientX, clientY }: PointerEvent) {
-      touch = { id: pointerId, startX: clientX, startY: clientY, dx: 0 }
+      touch = { id: pointerId, startX: clientX, startY: clientY, movedPx: 0 }
       isSwipe = false
     },
     pointermove({ pointerId, clientX, clientY }: PointerEvent) {
       if (touch?.id !== pointerId) return
-      touch.dx = clientX - touch.startX
-      const horizontalPx = Math.abs(touch.dx)
+      touch.movedPx = clientX - touch.startX
+      const horizontalPx = Math.abs(touch.movedPx)
       const verticalPx = Math.abs(clientY - touch.startY)
       if (horizontalPx <= minSwipePx || horizontalPx <= verticalPx) return
       isSwipe = true
-      offset.value = motion.value ? 0.4 * touch.dx : 0
+      offset.value = motion.value ? 0.4 * touch.movedPx : 0
     },
   }
   // Listen on the window, since the pointer may be released anywhere.
@@ -76,15 +76,16 @@ function useSwipe(step: (by: Step) => void) {
   /** Ends a swipe. Uses the last known offset, since a cancelled touch has no position. */
   function release({ pointerId }: PointerEvent) {
     if (touch?.id !== pointerId) return
-    const { dx } = touch
+    const { movedPx } = touch
     touch = null
     offset.value = 0
-    if (isSwipe && Math.abs(dx) > minPxToLeave) step(dx < 0 ? 1 : -1)
+    const hasLeftSlide = isSwipe && Math.abs(movedPx) > minPxToLeave
+    if (hasLeftSlide) step(movedPx < 0 ? 1 : -1)
   }
 
   /** Handles a tap, and ignores the click after a swipe. */
-  function tap(by: Step) {
-    if (!isSwipe) step(by)
+  function tap(direction: Step) {
+    if (!isSwipe) step(direction)
     isSwipe = false
   }
 

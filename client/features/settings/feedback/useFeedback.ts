@@ -25,7 +25,7 @@ export function useFeedback() {
   const device = deviceDetails(navigator.userAgent, runtimeConfig().public.build.gitCommit)
   const screenshots = useScreenshots()
 
-  const { busy, run } = useAction(async (sentText: string, sentShots: string[]) => {
+  const { busy, run: sendFeedback } = useAction(async (sentText: string, sentShots: string[]) => {
     await call('POST /feedback', {
       body: {
         kind: kind.value,
@@ -46,7 +46,7 @@ export function useFeedback() {
   })
 
   const canSend = computed(() => text.value.trim() !== '')
-  const send = () => { if (canSend.value) void run(text.value, [...screenshots.shots.value]) }
+  const send = () => { if (canSend.value) void sendFeedback(text.value, [...screenshots.shots.value]) }
 
   return { kind, text, includeDevice, device, screenshots, busy, canSend, send }
 }

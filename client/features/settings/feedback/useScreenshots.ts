@@ -9,14 +9,14 @@ const maxShots = 3
 export function useScreenshots() {
   const ui = useUiStore()
   const shots = ref<string[]>([])
-  /** Number of pictures still being resized. They count towards the limit. */
+  /** Number of pictures that are still being resized. They count towards the limit. */
   const pendingCount = ref(0)
-  const free = computed(() => maxShots - shots.value.length - pendingCount.value)
+  const remainingCount = computed(() => maxShots - shots.value.length - pendingCount.value)
 
   async function add(files: File[]) {
-    const accepted = files.slice(0, Math.max(0, free.value))
-    pendingCount.value += accepted.length
-    for (const file of accepted) {
+    const acceptedFiles = files.slice(0, Math.max(0, remainingCount.value))
+    pendingCount.value += acceptedFiles.length
+    for (const file of acceptedFiles) {
       try {
         shots.value.push(await encodePhotoJpeg(file))
       } catch (error) {
@@ -30,5 +30,5 @@ export function useScreenshots() {
   }
   const remove = (index: number) => { shots.value.splice(index, 1) }
 
-  return { shots, pendingCount, free, add, remove }
+  return { shots, pendingCount, remainingCount, add, remove }
 }

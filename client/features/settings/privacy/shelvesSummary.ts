@@ -7,11 +7,11 @@ export function shelvesSummary(
   { default: bookcaseLevel, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
 ): string {
   const differingLevels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== bookcaseLevel)
-  const forFriends = differingLevels.filter(level => level === 'friends').length
-  const forNobody = differingLevels.filter(level => level && !isForOthers(level)).length
+  const friendsOnlyCount = differingLevels.filter(level => level === 'friends').length
+  const privateCount = differingLevels.filter(level => level && !isForOthers(level)).length
   const parts = [
-    forFriends && t('sharecase.privacy.sumFriends', forFriends),
-    forNobody && t('sharecase.privacy.sumPrivate', forNobody),
+    friendsOnlyCount && t('sharecase.privacy.sumFriends', friendsOnlyCount),
+    privateCount && t('sharecase.privacy.sumPrivate', privateCount),
     privateBooks.count && t('sharecase.privacy.sumBooks', privateBooks.count),
   ]
   return parts.filter(Boolean).join(', ') || t('sharecase.privacy.sumNone')

@@ -43,7 +43,7 @@ export function useProfileForm() {
   }
   watch(() => auth.me, profile => { if (profile && !busy.value) mergeSavedProfile(profile) })
 
-  const { busy, run } = useAction(async () => {
+  const { busy, run: saveChanges } = useAction(async () => {
     const [newTexts, newGenres] = [currentTexts(), genres.value]
     const changes = changedProfileFields(newTexts, savedTexts)
     if (Object.keys(changes).length) await auth.patchProfile(changes)
@@ -57,7 +57,7 @@ export function useProfileForm() {
     const isUsernameAllowed = status.value === 'idle' || status.value === 'free'
     return hasName && isUsernameAllowed && !busy.value
   })
-  const save = () => { if (canSave.value) void run() }
+  const save = () => { if (canSave.value) void saveChanges() }
 
   return { form, usernameText, username, status, genres, toggle, canSave, busy, save }
 }

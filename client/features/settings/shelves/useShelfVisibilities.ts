@@ -8,19 +8,20 @@ import { useUiStore } from '@/stores/ui'
 /** Visibility of each shelf. */
 export function useShelfVisibilities() {
   const ui = useUiStore()
-  const levels = serverRecord(() => call('GET /privacy/shelves'))
+  const record = serverRecord(() => call('GET /privacy/shelves'))
+  const levels = record.value
+  const load = () => record.load().catch(ui.apiError)
 
-  const load = () => levels.load().catch(ui.apiError)
-
-  /** Changes the visibility of a shelf. With null, it has that of the bookcase again. */
+  /** Changes the visibility of a shelf. Null gives it the visibility of the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {
-    const shelves = levels.value.value
+    const shelves = levels.value
     if (!shelves) return
     const group = key === 'custom' ? 'custom' : 'builtin'
     const isChanged = (shelf: ShelfLevel) => shelf.key === key && shelf.id === id
     const newLevels = { level, effective: level ?? shelves.default }
-    const newGroup = shelves[group].map(shelf => isChanged(shelf) ? { ...shelf, ...newLevels } : shelf)
-    levels.change({ [group]: newGroup }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
+    const changedGroup = shelves[group].map(shelf => isChanged(shelf) ? { ...shelf, ...newLevels } : shelf)
+    const saveLevel = () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } })
+    record.change({ [group]: changedGroup }, saveLevel)
       .catch(error => {
         ui.apiError(error)
         // Remove a shelf that was deleted on another device.
@@ -28,5 +29,5 @@ export function useShelfVisibilities() {
       })
   }
 
-  return { levels: levels.value, load, change }
+  return { levels, load, change }
 }

@@ -27,17 +27,17 @@ export function useWarningPrefs() {
     if (!editedPrefs.value) return
     const { avoidTopics } = editedPrefs.value
     editedPrefs.value.avoidTopics = avoidTopics.includes(topic)
-      ? avoidTopics.filter(chosen => chosen !== topic)
+      ? avoidTopics.filter(avoidedTopic => avoidedTopic !== topic)
       : [...avoidTopics, topic]
   }
 
-  const { busy, run } = useAction(async (prefs: WarningPrefs) => {
+  const { busy, run: savePrefs } = useAction(async (prefs: WarningPrefs) => {
     await call('PATCH /me/warning-prefs', { body: prefs })
     updateSettingsSummary({ warnDisplay: prefs.display, warnOnAdd: prefs.warnOnAdd, markInSearch: prefs.markInSearch })
     void bookTextsChanged.trigger()
   }, { onSuccess: useAfterSaving() })
 
-  const save = () => editedPrefs.value && run({ ...editedPrefs.value })
+  const save = () => editedPrefs.value && savePrefs({ ...editedPrefs.value })
 
   return { editedPrefs, toggle, busy, save }
 }

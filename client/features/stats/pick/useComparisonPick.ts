@@ -9,33 +9,43 @@ import { compareSpec } from '@/utils/stats/comparison'
 import { statsUrls } from '../statsUrls'
 import { useStatsLoader } from '../useStatsLoader'
 
-/** Choice of what to compare with a year of the reader. */
+/** Year of the reader that is compared, and what it is compared with. */
 export function useComparisonPick() {
   const { pick } = storeToRefs(useStatsStore())
-  const now = useCurrentTime()
-  const thisYear = computed(() => now.value.getFullYear())
+  const { thisYear, years, booksIn } = useYears()
   const year = computed(() => pick.value.year ?? thisYear.value)
 
+  const { friends, areFriendsLoaded } = useFriends()
+  const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
+
+  const sides = computed(() => {
+    const otherSide = compareSpec(pick.value.choice, year.value, pick.value, pick.value.friend)
+    return otherSide && { a: `year:${year.value}`, b: otherSide }
+  })
+
+  return { pick, thisYear, year, years, booksIn, friends, areFriendsLoaded, friend, sides }
+}
+
+/** Years with finished books and the current year, newest first. */
+function useYears() {
+  const now = useCurrentTime()
+  const thisYear = computed(() => now.value.getFullYear())
   const { data: stats } = useStatsLoader(() => statsUrls.all({}))
-  function booksIn(year: number): number | null {
-    if (!stats.value) return null
-    return stats.value.perYear.find(entry => entry.year === year)?.books ?? 0
-  }
   const years = computed(() => {
     const yearsWithBooks = stats.value?.perYear.map(entry => entry.year) ?? []
     return [...new Set([thisYear.value, ...yearsWithBooks])].sort((a, b) => b - a)
   })
+  function booksIn(year: number): number | null {
+    if (!stats.value) return null
+    return stats.value.perYear.find(entry => entry.year === year)?.books ?? 0
+  }
+  return { thisYear, years, booksIn }
+}
 
+function useFriends() {
   const { value: loadedFriends, failed, load } = serverRecord(() => call('GET /social/friends'))
   load().catch(ignoreApiError)
   const friends = computed(() => loadedFriends.value ?? [])
   const areFriendsLoaded = computed(() => !!loadedFriends.value || failed.value)
-  const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
-
-  const sides = computed(() => {
-    const b = compareSpec(pick.value.choice, year.value, pick.value, pick.value.friend)
-    return b && { a: `year:${year.value}`, b }
-  })
-
-  return { pick, thisYear, year, years, booksIn, friends, areFriendsLoaded, friend, sides }
+  return { friends, areFriendsLoaded }
 }
