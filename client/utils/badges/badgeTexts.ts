@@ -42,10 +42,10 @@ export function newBadgesTitle(badges: readonly EarnedBadge[]): TextLabel {
   return { key: 'challenges.badges.newCount', params: { n: badges.length }, n: badges.length }
 }
 
-/** Returns the progress of a badge. If `fresh` is set, it names the newest level instead. */
-export function badgeStatus(badge: Achievement, fresh = false): TextLabel {
+/** Returns the progress of a badge. If the badge is new, names its newest level instead. */
+export function badgeStatus(badge: Achievement, isNew = false): TextLabel {
   const { season, seasonYear, earned, progress, target } = badge
-  const newLevel = fresh ? latestEarnedLevel(badge) : null
+  const newLevel = isNew ? latestEarnedLevel(badge) : null
   if (newLevel) {
     const level = badgeTitle({ key: newLevel.key, season, seasonYear })
     return { key: 'challenges.badges.newLevel', params: { level } }

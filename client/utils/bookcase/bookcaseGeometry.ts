@@ -33,16 +33,23 @@ export function caseSize(maxWidth: number, maxHeight?: number) {
 export function caseWidthForWindow(width: number, height: number): number {
   switch (screenClassOf(width)) {
     case 'phone': {
-      const [maxPageWidth, margins] = [430, 32]
+      const maxPageWidth = 430
+      const margins = 32
       return caseSize(Math.min(width, maxPageWidth) - margins).w
     }
     case 'tablet': {
-      const [navigationWidth, margins, maxPageWidth, otherHeight] = [80, 64, 690, 228]
-      return caseSize(Math.min(maxPageWidth, width - navigationWidth - margins), height - otherHeight).w
+      const navigationWidth = 80
+      const margins = 64
+      const maxWidth = 690
+      const heightOfOtherContent = 228
+      return caseSize(Math.min(maxWidth, width - navigationWidth - margins), height - heightOfOtherContent).w
     }
     case 'wide': {
-      const [navigationWidth, margins, columnBesideCase, otherHeight] = [240, 80, 352, 56]
-      return caseSize(width - navigationWidth - margins - columnBesideCase, height - otherHeight).w
+      const navigationWidth = 240
+      const margins = 80
+      const widthOfColumnBeside = 352
+      const heightOfOtherContent = 56
+      return caseSize(width - navigationWidth - margins - widthOfColumnBeside, height - heightOfOtherContent).w
     }
   }
 }

@@ -30,10 +30,11 @@ export function shelfDateKey(book: DatedBook, tab: string): Day | null {
 export function periodStart(period: ShelfPeriod, now = new Date()): Day | null {
   const today = dayKey(now)
   const [year, month] = [today.slice(0, 4), now.getMonth()]
+  const firstMonthOfQuarter = month - month % 3
   switch (period) {
     case 'week': return mondayOf(today)
     case 'month': return `${year}-${pad(month + 1)}-01`
-    case 'quarter': return `${year}-${pad(month - month % 3 + 1)}-01`
+    case 'quarter': return `${year}-${pad(firstMonthOfQuarter + 1)}-01`
     case 'year': return `${year}-01-01`
     case 'all': return null
   }

@@ -14,11 +14,11 @@ export function decodeText(bytes: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    const polishText = new TextDecoder('windows-1250').decode(bytes)
-    if (misreadMac.test(polishText)) return new TextDecoder('macintosh').decode(bytes)
-    const countMatches = (letters: RegExp) => polishText.match(letters)?.length ?? 0
+    const windows1250Text = new TextDecoder('windows-1250').decode(bytes)
+    if (misreadMac.test(windows1250Text)) return new TextDecoder('macintosh').decode(bytes)
+    const countMatches = (letters: RegExp) => windows1250Text.match(letters)?.length ?? 0
     const isPolish = countMatches(surelyPolish) > countMatches(misreadWestern)
-    return isPolish ? polishText : new TextDecoder('windows-1252').decode(bytes)
+    return isPolish ? windows1250Text : new TextDecoder('windows-1252').decode(bytes)
   }
 }
 
@@ -56,13 +56,12 @@ export interface RetrySummary {
 }
 
 export function importRetrySummary(jobs: readonly RetryingJob[], now = new Date()): RetrySummary | null {
-  const retryingJobs = jobs.filter(job => job.status === 'retrying' && job.retrying > 0)
+  const retryingJobs = jobs.filter(({ status, retrying: bookCount }) => status === 'retrying' && bookCount > 0)
   if (retryingJobs.length === 0) return null
   const attemptTimes = retryingJobs.flatMap(job => job.nextAttemptAt ? Date.parse(job.nextAttemptAt) : [])
   const areAllTimesKnown = attemptTimes.length === retryingJobs.length
   const nextTime = Math.min(...attemptTimes)
-  return {
-    n: retryingJobs.reduce((sum, job) => sum + job.retrying, 0),
-    next: areAllTimesKnown && nextTime > now.getTime() ? new Date(nextTime) : null,
-  }
+  const isNextTimeKnown = areAllTimesKnown && nextTime > now.getTime()
+  const totalBookCount = retryingJobs.reduce((sum, { retrying: bookCount }) => sum + bookCount, 0)
+  return { n: totalBookCount, next: isNextTimeKnown ? new Date(nextTime) : null }
 }

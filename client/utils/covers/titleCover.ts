@@ -68,6 +68,7 @@ export function titleCoverMarkup(title: string, author?: string | null): string 
   const { bg, ink, motif } = style
   const lines = coverTitleLines(title)
   const firstLineY = lines.length === 3 ? 26 : 34
+  const lineHeight = 17
   const titleSize = fittingSize(lines, 15)
   const textMarkup = (text: string, y: number, size: number) =>
     `<text x="50" y="${y}" font-size="${size}">${escapeXml(text)}</text>`
@@ -76,8 +77,8 @@ export function titleCoverMarkup(title: string, author?: string | null): string 
     + motifs[motif](style)
     + `<path d="M5 5H95V145H5Z" fill="none" stroke="${ink}" stroke-opacity=".45"/>`
     + `<g font-family="${typeface}" text-anchor="middle" fill="${ink}">`
-    + lines.map((line, index) => textMarkup(line, firstLineY + 17 * index, titleSize)).join('')
-    + (author ? textMarkup(author, firstLineY + 17 * lines.length, fittingSize([author], 7)) : '')
+    + lines.map((line, index) => textMarkup(line, firstLineY + lineHeight * index, titleSize)).join('')
+    + (author ? textMarkup(author, firstLineY + lineHeight * lines.length, fittingSize([author], 7)) : '')
     + '</g>'
 }
 

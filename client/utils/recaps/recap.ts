@@ -24,10 +24,10 @@ export interface RecapFigure {
 /** Returns the three figures of a recap card. */
 export function recapHeadline(recap: RecapDay): RecapFigure[] {
   const { minutes, pages, sessions, daysRead, currentStreak, from, date } = recap
-  const hours = Math.round(minutes / 6) / 10
+  const tenthsOfHours = Math.round(minutes / 6)
   const hasSeveralDays = from && from !== date
   return [
-    minutes >= 120 ? { key: 'hours', value: hours } : { key: 'minutes', value: minutes },
+    minutes >= 120 ? { key: 'hours', value: tenthsOfHours / 10 } : { key: 'minutes', value: minutes },
     pages > 0 ? { key: 'pages', value: pages } : { key: 'sessions', value: sessions },
     hasSeveralDays ? { key: 'daysRead', value: daysRead } : { key: 'streak', value: currentStreak },
   ]

@@ -52,7 +52,8 @@ export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
   /** Returns a number between -limit and limit, with one decimal, from ten bits of the hash. */
   const numberFromBits = (firstBit: number, limit: number) => {
-    const fraction = (hash >>> firstBit & 1023) / 1023
+    const tenBits = 1023
+    const fraction = (hash >>> firstBit & tenBits) / tenBits
     const tenths = Math.round((fraction * 2 - 1) * limit * 10)
     return tenths === 0 ? 0 : tenths / 10
   }

@@ -1,6 +1,6 @@
 import { escapeXml } from '../texts/escapeXml'
 import { stampDesign } from './designs'
-import { noiseFilters, ringTextPaths, stampVariant } from './noise'
+import { noiseFilterIds, noiseFilters, ringTextPathIds, ringTextPaths, stampVariant } from './noise'
 
 export interface StampLook {
   kind: string
@@ -43,7 +43,7 @@ export interface StampSvgOptions extends Omit<StampLook, 'kind' | 'ornate'> {
 
 /** Complete SVG of a stamp, for drawing it on a canvas. */
 export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOptions): string {
-  const ids = { mask: 'm', edge: 'rf', specks: 'sf', blotches: 'bf' }
+  const ids = { mask: 'm', ...noiseFilterIds }
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 100 100">`
     + `<defs>${noiseFilters(stampVariant(seed))}${ringTextPaths}</defs>${stampMarkup({ kind, ...look }, ids, 0.92)}</svg>`
 }
@@ -51,19 +51,21 @@ export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOpti
 const ring = (radius: number, width: number) =>
   `<circle cx="50" cy="50" r="${radius}" fill="none" stroke="#fff" stroke-width="${width}"/>`
 
-const lettersOnArc = 17
+const maxFullSizeLetters = 17
 
 function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
+  const [fontSize, letterSpacing] = [8.6, 1.7]
   const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
   const textOnArc = (arcId: string, text: string) => {
     // Reduce the font size of long names, so that they fit on the arc.
-    const scale = Math.min(1, lettersOnArc / text.length)
-    const size = scale < 1 ? ` font-size="${(8.6 * scale).toFixed(2)}" letter-spacing="${(1.7 * scale).toFixed(2)}"` : ''
-    return `<text${size}><textPath href="#${arcId}" startOffset="50%">${escapeXml(text)}</textPath></text>`
+    const scale = Math.min(1, maxFullSizeLetters / text.length)
+    const smallerFont = ` font-size="${(fontSize * scale).toFixed(2)}" letter-spacing="${(letterSpacing * scale).toFixed(2)}"`
+    return `<text${scale < 1 ? smallerFont : ''}><textPath href="#${arcId}" startOffset="50%">${escapeXml(text)}</textPath></text>`
   }
+  const texts = textOnArc(ringTextPathIds.upper, top) + textOnArc(ringTextPathIds.lower, name.toUpperCase())
   return ring(46.5, 3) + ring(29.5, 1.3)
-    + '<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="8.6" letter-spacing="1.7" '
-    + `text-anchor="middle" fill="#fff"${outline}>${textOnArc('tpT', top)}${textOnArc('tpB', name.toUpperCase())}</g>`
+    + `<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="${fontSize}" `
+    + `letter-spacing="${letterSpacing}" text-anchor="middle" fill="#fff"${outline}>${texts}</g>`
     + (ornate ? sparkle(12.5) + sparkle(87.5) : '')
 }
 
