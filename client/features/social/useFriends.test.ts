@@ -8,7 +8,7 @@ import { fakeServer } from '@/testing/fakeServer'
 import { useChosenFriendIds, useFriends } from './useFriends'
 import { useSocialAction } from './useSocialAction'
 
-test('a person who is no longer a friend is removed from the list and the choice', async () => {
+test('a person who is no longer a friend is removed from the friend list and from the chosen friends', async () => {
   setActivePinia(createPinia())
   const friend = (id: string) => ({ person: { id } })
   const server = fakeServer({ 'GET /social/friends': [friend('bo'), friend('cy')] })

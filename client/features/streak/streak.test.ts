@@ -12,7 +12,7 @@ const saved: StreakStatus = {
   reminderEnabled: true, reminderTime: '20:30',
 }
 
-test('late answers and errors don\'t revert newer changes', async () => {
+test('late responses and errors don\'t revert newer changes', async () => {
   setActivePinia(createPinia())
   const server = fakeServer({ [`GET /streak?today=${today}`]: saved })
   const { status, load, change, setReminder } = useStreak()

@@ -17,7 +17,7 @@ export const factAlwaysShown: readonly string[] = ['hours', 'genres']
 const highestLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
   season ? null : levels[level - 1] ?? null
 
-/** Returns the name of one level. */
+/** Returns the name of a single level, or of a badge for a season. */
 export function badgeTitle({ key, season, seasonYear }: { key: string } & OfSeason): TextLabel {
   return season
     ? { key: 'challenges.badges.season', params: { seasonKey: `stamps.kind.${season}`, year: seasonYear ?? '' } }
@@ -65,7 +65,7 @@ export function badgeReachedText(
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
-/** Returns a line about a badge, or null if it would only repeat what the reached level says. */
+/** Returns a line about a badge, or null if it would only repeat the number in the name of the reached level. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
   const hasOneLevel = !season && levels.length < 2

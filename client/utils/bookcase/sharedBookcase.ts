@@ -38,7 +38,7 @@ export function publicItemUserBook(item: PublicItem, index: number, token?: stri
 }
 
 function toUserBook(item: PublicItem | MemberItem, id: string, book: Book): UserBook {
-  // Use midnight in the reader's time zone, since in another one it may still be the previous month.
+  // Use local midnight. Midnight in UTC can still be in the previous month for the reader.
   const addedAt = parseDayKey(item.addedMonth).toISOString()
   return {
     id,

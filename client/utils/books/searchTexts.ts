@@ -1,7 +1,7 @@
 import { normalizeIsbn } from '@contract/isbn'
 import type { Book, Id } from '@contract/records'
 
-/** Adds a search to the front of the recent ones, and removes the same text in other capitals. */
+/** Adds a text to the start of the recent searches, and removes the same text in other capitals. */
 export function addRecentSearch(list: string[], text: string, max = 6): string[] {
   const newSearch = text.trim()
   if (newSearch.length < 2) return list
@@ -14,7 +14,7 @@ export interface FoundAuthor {
   name: string
   /** Number of results by this author. */
   books: number
-  /** Number of those that are in the reader's library. */
+  /** Number of these results that are in the reader's library. */
   inShelf: number
 }
 

@@ -43,7 +43,7 @@ test('reduces the quality of a photo until it fits the budget', async () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('cuts a square from the middle, and returns it even if it is too large', async () => {
+test('returns the square in the middle of a photo, even if the file exceeds the budget', async () => {
   const { qualities, drawn } = browserWithPicture(1000, 1536)
   expect(base64ByteLength(await encodeSquareJpeg(new Blob(), 512, 300_000))).toBe(360_000)
   expect(qualities).toEqual([0.85, 0.7, 0.55, 0.4])

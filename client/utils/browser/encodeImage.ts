@@ -88,7 +88,7 @@ function drawPart(source: CanvasImageSource, part: Size & { x: number, y: number
   return canvas
 }
 
-/** Converts to JPEG with the best quality that fits the budget, or with the lowest one if none does. */
+/** Converts to JPEG with the best quality that fits the budget. If none fits, uses the lowest quality. */
 function toJpeg(canvas: HTMLCanvasElement, bestQuality: number, budget: number): string {
   let base64 = ''
   for (const quality of [bestQuality, 0.7, 0.55, 0.4]) {

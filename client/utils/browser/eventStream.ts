@@ -3,7 +3,7 @@ export interface StreamEvent {
   data: string
 }
 
-/** Parses the complete events of an event stream. `rest` is the incomplete one at the end. */
+/** Parses the complete events of an event stream. `rest` is the incomplete event at the end. */
 export function parseEventStream(buffer: string): { events: StreamEvent[], rest: string } {
   const blocks = buffer.split(/\r?\n\r?\n/)
   const rest = blocks.pop() ?? ''

@@ -49,7 +49,7 @@ test.each<[Partial<SeasonTask>, number, string]>([
   expect([seasonTaskProgress(task), text(seasonTaskText(task, day => day))]).toEqual([progress, status])
 })
 
-test('doesn\'t offer running bingo cards or unavailable challenges', () => {
+test('doesn\'t offer bingo cards already in progress or unavailable challenges', () => {
   const card = (template: 'season' | 'classic') => ({ kind: 'bingo' as const, template })
   expect(startableChallenges(['bingo', 'abc'], [card('season')])).toEqual([{ kind: 'abc' }, card('classic')])
   expect(startableChallenges(['bingo', 'abc'], [card('season'), card('classic')])).toEqual([{ kind: 'abc' }])

@@ -61,7 +61,7 @@ export const monthTitle = (month: Month, locale: Locale): string =>
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
-/** Weekday and date for the middle of a sentence, with the capitals of the language. */
+/** Weekday and date for the middle of a sentence. Names have a capital only if the language requires it. */
 export const fullDateInSentence = (day: Day, locale: Locale): string =>
   dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
 

@@ -22,7 +22,7 @@ test.for([[2, -130, 100, 1], [0, -300, 100, 0], [3, 900, 100, 4], [2, 90, 0, 2]]
 )
 
 test.for([['2025', 2025], [['2024', '2025'], 2024], ['1899', null], ['2201', null], ['2025a', null], [2025, null]] as const)(
-  'parses the year in an address: %j', ([value, year]) => expect(parseYearParam(value)).toBe(year),
+  'parses the year in the path of a page: %j', ([value, year]) => expect(parseYearParam(value)).toBe(year),
 )
 
 test('shows ratings with one decimal at most, and nothing without a rating', () => {

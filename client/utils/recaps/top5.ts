@@ -5,7 +5,7 @@ export { dragTargetIndex, moveListItem } from '../lists'
 
 const maxBooks = 5
 
-/** A favourite with its rank, which it keeps if another one isn't shown. */
+/** A favourite with its rank. It keeps the rank even if a favourite above it isn't shown. */
 export type RankedBook = BookBrief & { place: number }
 
 export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
@@ -13,7 +13,7 @@ export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
 
 type Listed = Pick<BookBrief, 'userBookId'>
 
-/** Puts a book at an index, or at the end. A book that is already listed swaps with the one at that index. */
+/** Puts a book at an index, or at the end. A book that is already listed changes places with the book at that index. */
 export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, index: number | null): Book[] {
   const isSameBook = (other: Book) => other.userBookId === book.userBookId
   const replacedBook = index === null ? undefined : books[index]
@@ -36,7 +36,7 @@ export function excludeListed<Book extends Listed>(candidates: readonly Book[], 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
   rating == null ? null : `★ ${formatUpToOneDecimal(rating, locale)}`
 
-/** Parses the year in the address of a page. Returns null if it is invalid. */
+/** Parses the year in the path of a page. Returns null if it is invalid. */
 export function parseYearParam(value: unknown): number | null {
   const text: unknown = Array.isArray(value) ? value[0] : value
   if (typeof text !== 'string' || !/^\d{4}$/.test(text)) return null

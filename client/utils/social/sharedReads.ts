@@ -6,7 +6,7 @@ export { defaultChapterCount, planEndDate, planWeeks } from '@contract/chapters'
 export const isFinishedTogether = ({ kind, finished, partners }: ReadCard): boolean =>
   kind === 'buddy' && finished && partners.length > 0
 
-/** Whether the last participant of a buddy read must choose to stop, too, or to read on alone. */
+/** Whether the reader is the last one in a buddy read, and must choose between stopping and reading on alone. */
 export function needsStopChoice({ myStatus, card, members }: Pick<GroupRead, 'myStatus' | 'card' | 'members'>): boolean {
   return myStatus === 'joined'
     && card.kind === 'buddy'

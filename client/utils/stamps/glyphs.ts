@@ -77,7 +77,7 @@ export const dark = drawing(
   line('M43.5 61V70M47.8 62.5V71M52.2 62.5V71M56.5 61V70', 1.7, black),
 )
 
-/** The heart with the sword. It is wider than the one above, so that it shows on both sides of the blade. */
+/** The heart with the sword. The heart is wider than that of `romance`, so that it shows on both sides of the blade. */
 export const romantasy = drawing(
   shape(
     'M50 74C36.5 64.5 26 57 26 47C26 40 31 36.5 37 36.5C43 36.5 48 41 50 46'

@@ -7,7 +7,7 @@ import { seasonOfMonth } from '../dates/seasons'
 /** Stamp styles whose design has a different name. */
 export const stampKindAliases: Partial<Record<string, StampDesign>> = { roman: 'romance' }
 
-/** Returns the design of a stamp, or that of the season if it has none. */
+/** Returns the design of a stamp. Without a kind, it is the design of the season. */
 export function stampKind(kind?: string | null, date?: Day | null): string {
   if (kind) return stampKindAliases[kind] ?? kind
   return date ? seasonOfMonth(date) : 'basis'

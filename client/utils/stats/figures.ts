@@ -19,7 +19,7 @@ export interface Difference {
   dir: 'up' | 'down' | 'same'
 }
 
-/** Returns the difference of two figures, rounded like the figures themselves. */
+/** Returns the difference of two figures, rounded to as many decimals as the figures are shown with. */
 export function compareDiff(a: number | null, b: number | null, decimals = 0): Difference | null {
   if (a === null || b === null) return null
   const scale = 10 ** decimals

@@ -14,7 +14,7 @@ export interface StatsFilter {
   formats?: Format[]
 }
 
-/** Query keys of the filter, which all statistics pages keep in their address. */
+/** Query keys of the filter, which all statistics pages keep in their URL. */
 export const statsFilterKeys = ['from', 'to', 'kind', 'genre', 'mood', 'formats'] as const satisfies (keyof StatsFilter)[]
 
 /** Parses the filter from a query, and ignores invalid values. */
@@ -54,7 +54,7 @@ export function nonFilterQuery(query: RouteQuery): Record<string, string> {
   return buildQuery(Object.fromEntries(otherEntries.map(([key, value]) => [key, firstQueryValue(value)])))
 }
 
-/** Returns the address of the same page with another filter. */
+/** Replaces the filter in the path of a page. */
 export function applyStatsFilter(address: string, filter: StatsFilter): string {
   const { path, query } = splitPathQuery(address)
   return withQuery(path, { ...nonFilterQuery(query), ...statsFilterQuery(filter) })

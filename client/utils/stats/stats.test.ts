@@ -3,7 +3,7 @@ import { compareSpec } from './comparison'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
 
-test('ignores invalid filters in the address of the statistics', () => {
+test('ignores invalid filters in the URL of the statistics', () => {
   const filter = parseStatsFilter({
     from: '2025-02-30', to: ['2025-03-01', '2026-01-01'], kind: 'poetry', genre: 'other', mood: null,
     formats: 'audio,paper,video', year: '2025',
@@ -17,7 +17,7 @@ test('leaves out the filter for formats if all formats are chosen', () => {
   expect(statsFilterQuery(parseStatsFilter({ formats: 'audio,ebook,paper', kind: 'fiction' }))).toEqual({ kind: 'fiction' })
 })
 
-test('replaces only the filter in the address of a statistics page', () => {
+test('replaces only the filter in the URL of a statistics page', () => {
   expect(applyStatsFilter('/stats/year?year=2024&genre=fantasy', { mood: 'dark' })).toBe('/stats/year?year=2024&mood=dark')
   expect(applyStatsFilter('/stats?kind=fiction', {})).toBe('/stats')
 })

@@ -23,7 +23,7 @@ test.each([
   expect(useTipTexts().friendActivityText(friends)).toBe(text)
 })
 
-test('the note of a bestseller shows the reader\'s own status, if there is one', () => {
+test('the line below a bestseller says whether the reader has the book on a shelf or has rated it', () => {
   const tip = { myStatus: 'read', myRating: 4.5, new: true, genre: 'crime' } as BestsellerTip
   const { bestsellerNote } = useTipTexts()
   expect(bestsellerNote(tip, 'fantasy', true)).toBe('On your TBR')

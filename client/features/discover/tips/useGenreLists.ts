@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { BestsellerLists } from '@contract/records'
 import { useTipTexts } from './useTipTexts'
 
-/** Bestseller lists by genre, the selected one, and their common title. The general list has an empty genre. */
+/** Selects one of the bestseller lists by its genre. The genre of the general list is an empty text. */
 export function useGenreLists(lists: () => BestsellerLists['lists'], initialGenre = '') {
   const { t, genreName } = useTipTexts()
   const requestedGenre = ref(initialGenre)

@@ -23,7 +23,7 @@ const shapes = {
   short: { stampSize: 78, figureSize: 54, maxBooks: 0 },
 }
 
-/** Heights of the blocks. Those of the stamp and the main figure are added to their sizes. */
+/** Heights of the blocks, or what is added to the size of the stamp, the main figure or the books. */
 const stampPadding = 12
 const headlineTextHeight = 42
 const figuresHeight = 50

@@ -22,7 +22,7 @@ export function useAccount() {
   const router = useRouter()
 
   const email = ref(auth.me?.email ?? '')
-  // Follow a change from another device, unless the reader is typing an address.
+  // Follow a change from another device, unless the reader is typing an e-mail address.
   watch(() => auth.me?.email, (newEmail = '', oldEmail) => { if (email.value === oldEmail) email.value = newEmail })
   const password = ref('')
   const newPassword = ref('')

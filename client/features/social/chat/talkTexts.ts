@@ -7,7 +7,7 @@ import { isolateBidi } from '@/utils/texts/isolateBidi'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Names of the others in the read. */
+/** Names of the other participants of a shared read. */
 export const partnerNames = ({ partners }: Pick<ReadCard, 'partners'>, locale: Locale) =>
   joinNames(partners.map(({ displayName }) => displayName), locale)
 

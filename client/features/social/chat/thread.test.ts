@@ -63,7 +63,7 @@ test.for([
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
-test('correcting the reader\'s position locks the conversation that it had opened', async () => {
+test('moving the reader\'s position back locks the conversation that it had unlocked', async () => {
   const { server, shownTexts, reportedTopics } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
   expect(shownTexts()).toHaveLength(1)
   server.rules[readCall] = read(1)
@@ -146,7 +146,7 @@ test('without live events, new messages are requested every four seconds', async
   expect(shownTexts()).toEqual(['1-0', '1-1', '1-2'])
 })
 
-test('the reader\'s own message doesn\'t hide earlier ones of others', async () => {
+test('earlier messages of others are still loaded after the reader has sent a message', async () => {
   const { server, thread, shownTexts } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await thread.get('[data-testid="chat-input"]').setValue('Mine')
   await thread.get('form').trigger('submit')
@@ -200,7 +200,7 @@ test('messages that arrive in the wrong order are sorted', async () => {
   expect(shownTexts()).toEqual(['1-0', 'Earlier', 'Later'])
 })
 
-test('a message that wasn\'t sent is put back without moving the caret in the new text', async () => {
+test('a message that failed to send returns to the input without moving the caret', async () => {
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: [] })
   const field = thread.get<HTMLInputElement>('[data-testid="chat-input"]')
   document.body.append(thread.element)
@@ -214,7 +214,7 @@ test('a message that wasn\'t sent is put back without moving the caret in the ne
   expect([field.element.value, field.element.selectionStart]).toEqual(['One world', 4])
 })
 
-test('a reader who has left a read can\'t write in its conversation', async () => {
+test('a reader who has left a shared read can\'t write in its conversation', async () => {
   const { server, thread } = await openThread(read(3), 1)
   server.call(pageCall(1)).refuse('not_found', 404)
   await flushPromises()

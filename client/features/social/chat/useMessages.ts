@@ -13,7 +13,7 @@ import { useSocialStore } from '@/stores/social'
 const messagesPerPage = 100
 /** Time between requests while live events may be incomplete. */
 const pollIntervalMs = 4000
-/** Timeout of these requests, since the next one waits for the answer. */
+/** Timeout of these requests. The next request starts only after the previous one has ended. */
 const timeoutMs = 10_000
 
 interface ThreadScroll {
@@ -37,10 +37,10 @@ export function useMessages(
   let caughtUpTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)
-  /** The reader can't see the conversation any more, for example after leaving it. Retrying is pointless. */
+  /** Whether the reader may no longer see the conversation, for example after leaving it. Retrying is pointless. */
   const gone = ref(false)
   const mayHaveOlder = ref(false)
-  /** Older messages were just added. Screen readers must not announce them all. */
+  /** Whether older messages were just added. Screen readers must not announce them all. */
   const hasLoadedHistory = refAutoReset(false, 1000)
 
   const isSaved = ({ id }: ChatMessage) => savedMessages.value.some(message => message.id === id)
@@ -54,9 +54,9 @@ export function useMessages(
     })
 
   const startCall = latestOnly()
-  /** A message arrived during `load`, so the answer may lack it. */
+  /** Whether a message arrived during `load`, whose response may lack it. */
   let mayLackMessages = false
-  /** The last request failed, so messages may be missing even if live events work again. */
+  /** Whether the last request failed. Messages may be missing then, even if live events work again. */
   const mayBeBehind = ref(false)
 
   async function load() {
@@ -149,7 +149,7 @@ export function useMessages(
     insertMissingMessages(newMessages)
   }
 
-  /** Inserts messages after `caughtUpTo`. Those that have arrived already move to their right place. */
+  /** Inserts messages after `caughtUpTo`. Messages that are already shown move to their right place. */
   function insertMissingMessages(newMessages: ChatMessage[]) {
     const isOther = ({ id }: ChatMessage) => !newMessages.some(message => message.id === id)
     const insertAt = savedMessages.value.findIndex(({ id }) => id === caughtUpTo) + 1
@@ -208,7 +208,7 @@ export function useMessages(
 function usePolling(requestMessages: () => Promise<void>, isNeeded: () => boolean) {
   let isPending = false
   async function poll() {
-    // Without an answer, repeated requests would use up the browser's connections.
+    // If the server doesn't respond, repeated requests would use up the browser's connections.
     if (document.hidden || isPending) return
     isPending = true
     await requestMessages().finally(() => { isPending = false })

@@ -5,14 +5,14 @@ import { useSocialStore } from '@/stores/social'
 
 /** The conversation that isn't about a part of the book. */
 const generalTopic = 0
-/** Replaces the topic if the reader hasn't reached a part of the book whose conversation is open. */
+/** Value instead of a topic while no conversation about a part of the book is open. */
 const noOpenPart = null
 
 interface TopicChoice {
   readId: Id
   /** Topic that the page asks for. Null follows the reader's chapter. */
   requestedTopic: () => number | null
-  /** Whether to show the general conversation if no other is open, because the page has no switch between them. */
+  /** Whether to show the general conversation if no other is open. Set it if the reader has no switch for choosing it. */
   fallBackToGeneral?: boolean
   /** Called with the topic that is shown. */
   onChange: (topic: number) => void
@@ -25,7 +25,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   const read = computed(() => groupReads.reads[readId])
   /** Undefined until the open topics are known. */
   const topic = ref<number | typeof noOpenPart>()
-  /** The page asks for a number even if no part is open. */
+  /** Topic for the page's URL, which can't contain `noOpenPart`. */
   const topicForPage = () => topic.value ?? generalTopic
 
   async function chooseFirstTopic() {
@@ -36,7 +36,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     showTopic(requestedTopic()) // The reader may have chosen another topic since.
   }
 
-  /** Shows a topic if it is open. Null shows the one that fits the reader's progress. */
+  /** Shows a topic if it is open. Null shows the topic that fits the reader's progress. */
   function showTopic(wantedTopic: number | null) {
     const fallback = fallBackToGeneral ? generalTopic : noOpenPart
     topic.value = findOpenTopic(read.value, wantedTopic) ?? fallback

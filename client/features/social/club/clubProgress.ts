@@ -2,7 +2,7 @@ import type { Club, Id, ReadMember } from '@contract/records'
 import type { ReaderBar } from '@/components/buddy/ReaderBars.vue'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** The reader's id. Only the readers of the current book are marked with `me`. */
+/** Id of the signed-in reader. It is known only if they read the current book, whose readers have the field `me`. */
 export const findOwnId = ({ current }: Club): Id | undefined => current?.readers.find(({ me }) => me)?.person.id
 
 /** Members who are reading the current book. */
@@ -11,7 +11,7 @@ export const readingMembers = ({ members }: Club) =>
 
 const initialBarCount = 3
 
-/** Bars of the members with the most progress. The signed-in reader's own bar comes first, if it is among them. */
+/** Bars of the members with the most progress. If the signed-in reader is among them, their bar is first. */
 export function progressBars(t: TranslateText, club: Club, showsAll: boolean): ReaderBar[] {
   const ownId = findOwnId(club)
   const isMe = ({ person }: ReadMember) => person.id === ownId

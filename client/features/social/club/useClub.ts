@@ -55,9 +55,9 @@ function useClubRecord(id: Id) {
   const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh })
   const handleLoadError = useLoadErrorHandler(club)
-  /** The reader is leaving, so updates are ignored. */
+  /** Whether the reader is leaving the club. Updates are ignored then. */
   const isLeaving = ref(false)
-  /** The club was closed, or the reader left it on another device. */
+  /** Whether the club was closed, or the reader left it on another device. */
   const gone = ref(false)
 
   async function tryToLoad(reportError: (error: unknown) => void) {

@@ -96,7 +96,7 @@ test('the search starts when the typing pauses, and only shows results for the c
   await vi.advanceTimersByTimeAsync(10)
   expect(searchResults.value).toBeNull()
 
-  // Those shown stay true: somebody may accept meanwhile.
+  // The shown people are updated when one of them accepts a request.
   await type('ana', 250)
   server.call('GET /social/people?q=ana').answer([{ person: person('ana'), relation: 'requestSent' }])
   await vi.advanceTimersByTimeAsync(10)
@@ -105,7 +105,7 @@ test('the search starts when the typing pauses, and only shows results for the c
   await vi.advanceTimersByTimeAsync(10)
   expect(searchResults.value?.[0]?.relation).toBe('friend')
 
-  // A search that gets lost is made again with the connection.
+  // A search that fails without a connection is repeated when the connection returns.
   await type('bo', 250)
   server.call('GET /social/people?q=bo').dropConnection()
   useUiStore().online = false

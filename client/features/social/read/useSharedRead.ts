@@ -11,7 +11,7 @@ import { useUiStore } from '@/stores/ui'
 import { needsStopChoice } from '@/utils/social/sharedReads'
 import { useSocialAction } from '../useSocialAction'
 
-/** Shared read, with the actions of its readers. */
+/** A shared read, and what the reader can do with it. */
 export function useSharedRead(id: Id) {
   const router = useRouter()
   const ui = useUiStore()
@@ -21,7 +21,7 @@ export function useSharedRead(id: Id) {
 
   const joined = computed(() => read.value?.myStatus === 'joined')
   const isInvited = computed(() => read.value?.myStatus === 'invited')
-  /** All others have stopped, so the reader chooses between stopping and reading alone. */
+  /** Whether all others have stopped, so that the reader must choose between stopping and reading alone. */
   const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
 
   // Reads of a club are shown on the page of the club, so redirect there.
@@ -75,7 +75,7 @@ function useUpdatedRead(id: Id) {
   const read = computed(() => groupReads.reads[id])
   const failed = ref(false)
   const gone = ref(false)
-  /** The reader is leaving, so updates are ignored. */
+  /** Whether the reader is leaving the read. Updates are ignored then. */
   const leaving = ref(false)
 
   async function tryToLoad(reportError: (error: unknown) => void) {

@@ -52,7 +52,7 @@ test('the book picker opens if there is no book, even with cached friends', asyn
   }
 })
 
-test('a recommendation is sent to the chosen friends in order, and stays in the form if refused', async () => {
+test('a recommendation stays in the form if the server refuses it, and can be sent again', async () => {
   const server = fakeServer({ 'GET /social/friends': friends, 'GET /books/emma': { id: 'emma' } })
   const { page, router } = await openPage('/buddy/recommend?book=emma&to=bo')
   page.chosen.value.push('ana')

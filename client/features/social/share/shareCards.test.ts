@@ -11,7 +11,7 @@ const book = { title: 'Emma', authors: [{ name: 'Jane Austen' }], coverUrl: null
 const contextWith = (showOpinions: boolean) => ({ t: translator.t, locale: 'en' as const, me: mara, showOpinions })
 const plainText = (line: readonly { text: string }[]) => line.map(({ text }) => text).join('')
 
-test('the card of a read shows its days, chapters, messages, ratings and quotes', () => {
+test('the card of a shared read shows its days, chapters, messages, ratings and quotes', () => {
   const read = {
     book, days: 1, chapters: 30, messages: 1200, finishedOn: '2025-03-09',
     readers: [{ me: false, person: sophie, rating: 4, quote: 'Oh!' }, { me: true, person: mara, rating: null, quote: null }],

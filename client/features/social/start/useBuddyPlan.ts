@@ -45,7 +45,7 @@ export function useBuddyPlan() {
   }
   if (!requestedBookId) void openPickerAfterLoading()
 
-  /** Loads what failed before. */
+  /** Loads the friends and the preselected book again, for example after a failure. */
   const load = () => Promise.all([loadFriends(), loadRequestedBook()])
 
   const { busy, run: invite } = useSocialAction(async () => groupReads.start({

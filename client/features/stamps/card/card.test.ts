@@ -27,7 +27,7 @@ beforeEach(() => {
 })
 afterEach(() => localStorage.clear())
 
-test('a late answer or error for the previous month is ignored', async () => {
+test('a late response or error for the previous month is ignored', async () => {
   const server = fakeServer()
   const month = ref('2025-02')
   const { card, failed } = inScope(() => useStampMonth(() => month.value))

@@ -16,7 +16,7 @@ export function useCachedStampCard(month: () => Month) {
   })
 }
 
-/** Card of a month. The cached one is shown until the server answers. */
+/** Card of a month. The cached card is shown until the response arrives. */
 export function useStampMonth(month: () => Month) {
   const stamps = useStampsStore()
   const ui = useUiStore()

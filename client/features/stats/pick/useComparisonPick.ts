@@ -9,7 +9,7 @@ import { compareSpec } from '@/utils/stats/comparison'
 import { statsUrls } from '../statsUrls'
 import { useStatsLoader } from '../useStatsLoader'
 
-/** Year of the reader that is compared, and what it is compared with. */
+/** Choice of a year, and of what the reader's statistics of that year are compared with. */
 export function useComparisonPick() {
   const { pick } = storeToRefs(useStatsStore())
   const { thisYear, years, booksIn } = useYears()
