@@ -87,7 +87,6 @@ interface RowStyle {
   palette: ShareThemeColors
 }
 
-/** Draws the figures of both days, and between them their name above the change. */
 function drawRow(
   ctx: Context, { name, now: todaysFigure, then: otherFigure, more: isHigherToday, change }: DayCompareRow,
   top: number, { columns, size, figureFont, palette: { accent, light } }: RowStyle,

@@ -82,7 +82,6 @@ async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: num
   ctx.restore()
 }
 
-/** Draws the main figure, with the period above and its name below. */
 function drawHeadline(
   ctx: Context, { kicker, headline }: DayRecapCard, top: number, figureSize: number,
   { accent, light }: ShareThemeColors,
@@ -95,7 +94,6 @@ function drawHeadline(
   drawStyledText(ctx, headline.name, centre, nameBaseline, { font: textFont(17), colour: light, alpha: 0.85 })
 }
 
-/** Draws one figure in the centre, or two with a vertical line between them. */
 function drawFigures(
   ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
 ) {
@@ -112,7 +110,6 @@ function drawFigures(
   ctx.fillRect(centre - dividerWidth / 2, top + 4, dividerWidth, 42)
 }
 
-/** Draws a line, and below it the covers and titles of the books. */
 async function drawBooks(
   ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors,
 ) {

@@ -6,7 +6,6 @@ import { fittingSize, drawFittedFigure, drawEllipsizedText } from '@/components/
 import type { RecapBadge, RecapSlide } from '@/utils/recaps/yearReview'
 import { contentLeft, drawKicker, figureLeft, maxTextWidth } from './layout'
 
-/** Vertical positions of the texts above the badges. */
 const baselines = { number: 232, unit: 276, levels: 308 }
 const badgeSize = 68
 const maxNameWidth = 100
@@ -35,7 +34,6 @@ export async function drawBadges(card: CardDrawContext, slide: RecapSlide<'badge
   ctx.textAlign = 'left'
 }
 
-/** Draws a badge on its disc, with its name and level below. */
 async function drawBadge(
   { ctx, u, palette: { light } }: CardDrawContext, { badge, name, level }: RecapBadge,
   centre: number, top: number, nameFont: string,

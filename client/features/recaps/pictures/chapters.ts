@@ -60,7 +60,6 @@ export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
   slide.rows.slice(0, 5).forEach((genre, row) => drawGenre(card, genre, 262 + extraHeight + rowHeight * row))
 }
 
-/** Draws the name and percentage of a genre above its bar. */
 function drawGenre(
   { ctx, palette: { accent, light }, keepFree }: CardDrawContext,
   { label, percent, share: percentText }: RecapSlide<'genres'>['rows'][number], baseline: number,
@@ -86,7 +85,6 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
   if (slide.streak) drawStreak(card, slide, 500 + extraHeight)
 }
 
-/** Draws a bar for each month, with the first letter of its name below. */
 function drawMonthChart(
   { ctx, palette: { accent, light }, keepFree }: CardDrawContext,
   { perMonth: bookCounts, highlight: bestMonths, letters }: RecapSlide<'months'>, top: number,

@@ -16,7 +16,6 @@ export async function drawRecords(card: CardDrawContext, { kicker, items }: Reca
   for (const [row, record] of items.entries()) await drawRecord(card, record, firstRowTop + row * rowHeight)
 }
 
-/** Draws a record with its book's cover or a large figure on the left. */
 async function drawRecord(
   { ctx, palette: { accent, light } }: CardDrawContext, { label, title, value, book, figure = '' }: RecapRecord,
   top: number,

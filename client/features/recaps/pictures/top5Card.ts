@@ -69,7 +69,6 @@ async function drawWithGrid(card: CardDrawContext, { title, books }: Top5CardMod
   }
 }
 
-/** Draws the place, cover and title of a book side by side. */
 async function drawGridBook(
   { ctx, palette: { light } }: CardDrawContext, book: DrawnBook, left: number, top: number,
   { coverWidth, placeFontSize }: Sizes['grid'],
@@ -86,7 +85,6 @@ async function drawGridBook(
   drawSmallTitle(ctx, book.title, titleLeft, top + 0.85 * coverWidth, maxTitleWidth, light)
 }
 
-/** Draws a title on one or two lines, vertically centred. */
 function drawSmallTitle(ctx: Context, title: string, x: number, middle: number, width: number, colour: string) {
   const font = textFont(13, 600)
   const lineHeight = 16
@@ -96,7 +94,6 @@ function drawSmallTitle(ctx: Context, title: string, x: number, middle: number, 
   lines.forEach((line, row) => drawStyledText(ctx, line, x, firstBaseline + lineHeight * row, { font, colour }))
 }
 
-/** Draws the cover of the favourite, with its title and author beside it. */
 async function drawFavourite(
   { ctx, palette: { accent, light } }: CardDrawContext, favourite: DrawnBook,
   { top, coverWidth, fontSize, lineHeight }: Sizes['favourite'],

@@ -6,7 +6,6 @@ import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { drawCoverFan } from './coverFan'
 import { contentLeft, contentWidth, drawKicker, figureLeft, maxTextWidth } from './layout'
 
-/** Vertical positions of the texts, and the top of the covers. */
 const baselines = { number: 262, unit: 306, sentence: 340 }
 const coversTop = 430
 

@@ -12,7 +12,7 @@ interface TopicChoice {
   readId: Id
   /** Topic that the page asks for. Null follows the reader's chapter. */
   requestedTopic: () => number | null
-  /** Whether to show the general conversation if no other is open. Set it if the reader has no switch for choosing it. */
+  /** Whether to show the general conversation if no other is open. Set it if the reader can't choose it themselves. */
   fallBackToGeneral?: boolean
   /** Called with the topic that is shown. */
   onChange: (topic: number) => void

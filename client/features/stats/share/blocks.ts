@@ -149,7 +149,6 @@ export function figuresBlock(
   }
 }
 
-/** Returns a row with a cover or initials, and two lines of text beside it. */
 export function detailBlock(
   { ctx, palette }: BlockContext, row: DetailRow, imageWidth: number, hasRule = true,
 ): ShareBlock {
@@ -214,7 +213,6 @@ function barWidths(slots: readonly ChartSlot[]) {
   return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + (barsPerSlot - 1) * barGap }
 }
 
-/** Returns a bar chart. Each slot has a label below, and a bar for each of its values. */
 export function barsBlock(
   { ctx, palette, keepFree }: BlockContext, slots: readonly ChartSlot[],
   { chartHeight, colours = [], highlightedIndex }: BarsOptions,

@@ -35,7 +35,6 @@ export const drawCompareStatsCard = (
   return blocks
 })
 
-/** Returns the names of both sides in a row, each after a square in its colour. */
 function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], colours: readonly string[]): ShareBlock {
   const style = { font: textFont(15, 600), colour: palette.light }
   const maxFirstNameWidth = 132
@@ -60,7 +59,6 @@ function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], c
   }
 }
 
-/** Returns the cards in two columns. */
 function cardsBlock(context: BlockContext, cards: readonly CompareCard[], height: number): ShareBlock {
   const [width, gap] = [152, 8]
   const figureScale = fittingFigureScale(context, cards)
@@ -86,7 +84,6 @@ function fittingFigureScale({ ctx, shape }: BlockContext, cards: readonly Compar
   return Math.min(1, maxFiguresWidth / Math.max(...figuresWidths))
 }
 
-/** Draws the name above the figures of both sides, and their difference at the bottom if there is room. */
 function drawCard(
   { ctx, palette, shape, keepFree }: BlockContext, { name, value, was: otherValue, diff: difference }: CompareCard,
   { x, y, width, height }: { x: number, y: number, width: number, height: number }, figureScale: number,

@@ -64,7 +64,6 @@ function fittingGenreTextSize(ctx: Context, genreText: string): number {
   return size
 }
 
-/** Returns a bar with a part for each genre, and their names below. */
 function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const totalPercent = genres.reduce((sum, { percent }) => sum + percent, 0)
