@@ -13,6 +13,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
   const data = shallowRef<Data | null>(null)
   const error = ref<'notFound' | 'failed' | null>(null)
   const startCall = latestOnly()
+  const force = true
 
   async function reload(showError = ui.apiError) {
     const path = toValue(requestPath)
@@ -21,7 +22,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
     error.value = null
     data.value = stats.cached(path)
     try {
-      const response = await stats.get(path, true)
+      const response = await stats.get(path, force)
       if (isNewest()) data.value = response
     } catch (requestError) {
       if (!isNewest()) return
@@ -36,7 +37,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
     const path = toValue(requestPath)
     if (!path || !data.value) return reload(ui.refreshError)
     const isNewest = startCall()
-    const response = await stats.get(path, true)
+    const response = await stats.get(path, force)
     if (isNewest()) data.value = response
   })
   // Starting another call makes pending ones outdated, so that their errors aren't shown after the page was left.

@@ -43,9 +43,11 @@ export function splitIntoCases(
   sorted: readonly UserBook[], skin: SkinId, showDecor: boolean, caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
   const slots = caseSlots(skin, showDecor)
-  const reverseBooks = caseOrder === 'oldest' && sort === 'date'
-  const booksByCase = splitByCase(reverseBooks ? oldestFirst(sorted) : sorted, slots.length)
-  if (caseOrder === 'oldest' && !reverseBooks) booksByCase.reverse()
+  const isOldestFirst = caseOrder === 'oldest'
+  const isSortedByDate = sort === 'date'
+  const orderedBooks = isOldestFirst && isSortedByDate ? oldestFirst(sorted) : sorted
+  const booksByCase = splitByCase(orderedBooks, slots.length)
+  if (isOldestFirst && !isSortedByDate) booksByCase.reverse()
   return booksByCase.map((books, index) => fillCase(index, books, slots))
 }
 

@@ -62,10 +62,10 @@ async function drawWithGrid(card: CardDrawContext, { title, books }: Top5CardMod
 
   const favouriteHeight = 1.5 * sizes.favourite.coverWidth
   const gridTop = sizes.favourite.top + favouriteHeight + sizes.grid.gapAbove
-  const columnWidth = 164
+  const [gridLeft, columnWidth] = [22, 164]
   for (const [index, book] of books.slice(1, 5).entries()) {
     const [column, row] = [index % 2, Math.floor(index / 2)]
-    await drawGridBook(card, book, 22 + columnWidth * column, gridTop + sizes.grid.rowHeight * row, sizes.grid)
+    await drawGridBook(card, book, gridLeft + columnWidth * column, gridTop + sizes.grid.rowHeight * row, sizes.grid)
   }
 }
 

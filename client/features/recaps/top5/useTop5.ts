@@ -27,7 +27,8 @@ export function useTop5(year: () => number) {
   })
 
   /** Always reloads the list, since saving an outdated one would undo changes from other devices. */
-  const load = () => top5.load(year(), true).catch(list.value ? ui.refreshError : ui.apiError)
+  const force = true
+  const load = () => top5.load(year(), force).catch(list.value ? ui.refreshError : ui.apiError)
   watch(year, load, { immediate: true })
   useAutoRefetch(load)
 
@@ -44,7 +45,7 @@ export function useTop5(year: () => number) {
     } catch (error) {
       ui.apiError(error)
       // Another device may have removed the book from this year.
-      top5.load(year(), true).catch(ignoreApiError)
+      top5.load(year(), force).catch(ignoreApiError)
     }
   }
 

@@ -48,7 +48,7 @@ export function useStory({ slides, start, close }: Story) {
 const [minSwipePx, minPxToLeave] = [10, 50]
 
 function useSwipe(step: (direction: Step) => void) {
-  const motion = useMotion()
+  const allowsMotion = useMotion()
   /** Offset of the slide in pixels. */
   const offset = ref(0)
   let touch: { id: number, startX: number, startY: number, movedPx: number } | null = null
@@ -66,7 +66,7 @@ function useSwipe(step: (direction: Step) => void) {
       const verticalPx = Math.abs(clientY - touch.startY)
       if (horizontalPx <= minSwipePx || horizontalPx <= verticalPx) return
       isSwipe = true
-      offset.value = motion.value ? 0.4 * touch.movedPx : 0
+      offset.value = allowsMotion.value ? 0.4 * touch.movedPx : 0
     },
   }
   // Listen on the window, since the pointer may be released anywhere.
@@ -89,5 +89,5 @@ function useSwipe(step: (direction: Step) => void) {
     isSwipe = false
   }
 
-  return { motion, offset, gestures, tap }
+  return { motion: allowsMotion, offset, gestures, tap }
 }

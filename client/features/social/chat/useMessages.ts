@@ -18,7 +18,7 @@ const timeoutMs = 10_000
 
 interface ThreadScroll {
   /** Scrolls to the end of the conversation. */
-  scrollToEnd: (smooth: boolean) => Promise<void>
+  scrollToEnd: (behavior: 'smooth' | 'instant') => Promise<void>
   /** Keeps the visible messages in place while older ones are added above them. */
   keepScrollWhile: (addMessages: () => void) => Promise<void>
 }
@@ -75,7 +75,7 @@ export function useMessages(
       showLoadError(error)
     }
     loading.value = false
-    await scroll.scrollToEnd(false)
+    await scroll.scrollToEnd('instant')
     if (mayLackMessages) await catchUp()
     const isReadOutdated = !groupReads.reads[readId] || countsAsUnread()
     if (isReadOutdated) await refreshRead()
@@ -112,7 +112,7 @@ export function useMessages(
     const hasUnseenMessage = newMessages.some(message => !isShownAsUnsent(message))
     savedMessages.value = updatedMessages
     newMessages.forEach(outgoing.confirmMessage)
-    if (hasUnseenMessage) void scroll.scrollToEnd(true)
+    if (hasUnseenMessage) void scroll.scrollToEnd('smooth')
   }
 
   /** Adds a single message from a live event or from a sent draft. */

@@ -4,7 +4,7 @@ import { useMotion } from '@/components/composables/useMotion'
 
 /** Keeps the scroll position in a list that grows at both ends and shrinks when a phone's keyboard opens. */
 export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
-  const motion = useMotion()
+  const allowsMotion = useMotion()
   /** Pixels from the visible part to the end of the list. During smooth scrolling to the end, this is already 0. */
   let distanceToEnd = 0
   let isMovingToEnd = false
@@ -29,12 +29,12 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
     if (list.value) list.value.scrollTop = list.value.scrollHeight - list.value.clientHeight - distanceToEnd
   }
 
-  async function scrollToEnd(smooth: boolean) {
+  async function scrollToEnd(behavior: 'smooth' | 'instant') {
     await nextTick()
     distanceToEnd = 0
     // In low windows, the page scrolls instead of the list.
     list.value?.parentElement?.scrollIntoView({ block: 'end' })
-    isMovingToEnd = smooth && motion.value
+    isMovingToEnd = behavior === 'smooth' && allowsMotion.value
     if (isMovingToEnd) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })
     else restorePosition()
   }

@@ -12,7 +12,7 @@ interface SeenStamp { reader: string, day: Day }
 /** Day whose stamp is shown for the first time. Its animation plays once. */
 export function useNewStamp(days: () => readonly DayStamp[]) {
   const readerId = useAuthStore().me?.id ?? ''
-  const motion = useMotion()
+  const allowsMotion = useMotion()
   const newStamp = ref<Day>()
 
   watch(days, shownDays => {
@@ -24,7 +24,7 @@ export function useNewStamp(days: () => readonly DayStamp[]) {
     const isRecent = latestStamp && latestStamp >= previousDay(dayKey())
     if (!isRecent || wasSeen(readerId, latestStamp)) return
     markAsSeen(readerId, latestStamp)
-    if (motion.value) newStamp.value = latestStamp
+    if (allowsMotion.value) newStamp.value = latestStamp
   }, { immediate: true })
 
   return newStamp

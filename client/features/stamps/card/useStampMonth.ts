@@ -25,7 +25,8 @@ export function useStampMonth(month: () => Month) {
 
   async function load(reportError = ui.apiError) {
     const requestedMonth = month()
-    await stamps.loadMonth(requestedMonth, true).catch(error => {
+    const force = true
+    await stamps.loadMonth(requestedMonth, force).catch(error => {
       const isStillShown = requestedMonth === month()
       if (isStillShown) reportError(error)
     })

@@ -18,8 +18,9 @@ export function useFilterCount(filter: () => StatsFilter) {
   const { start: loadAfterDelay } = useTimeoutFn(loadCount, loadDelayMs, { immediate: false })
 
   async function loadCount(path: RequestPath<{ books: number }>, isNewest: () => boolean) {
+    const force = true
     try {
-      const { books } = await stats.get(path, true)
+      const { books } = await stats.get(path, force)
       if (isNewest()) count.value = books
     } catch (error) {
       logUnexpectedError(error)

@@ -60,16 +60,17 @@ export function useShareStats() {
       figures: [...figuresOf(totals), { value: num(streak), label: t(streakKey, streak) }],
       genres: topGenres,
       genreText: topGenres.map(share => `${genre(share.genre)} ${percent(share.percent)}`).join(' · '),
-      fastest: fastest?.days && isShareable(fastest) ? {
-        cover: coverOf(fastest),
-        title: t('stats.share.fastest'),
-        name: fastest.title,
-        nameSuffix: t('stats.share.fastestSub', { title: '' }, fastest.days),
-      } : null,
+      fastest: fastest?.days && isShareable(fastest) ? fastestBookRow(fastest, fastest.days) : null,
       details: showDetails.value,
     }
   }
 
+  const fastestBookRow = (book: BookBrief, days: number): DetailRow => ({
+    cover: coverOf(book),
+    title: t('stats.share.fastest'),
+    name: book.title,
+    nameSuffix: t('stats.share.fastestSub', { title: '' }, days),
+  })
   const authorRow = ({ name, books }: TopAuthor): DetailRow => ({
     initials: firstAndLastInitial(name),
     title: t('stats.share.author'),
