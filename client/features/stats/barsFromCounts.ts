@@ -3,7 +3,7 @@ import { lastNonZeroIndex } from '@/utils/stats/figures'
 
 type LabelledCount = Pick<ChartBar, 'label' | 'name'> & { count: number }
 
-/** Returns a bar for each count. The latest one above zero is highlighted, and empty bars have no number above. */
+/** Returns a bar for each count. The latest bar above zero is highlighted, and empty bars have no number. */
 export function barsFromCounts(counts: readonly LabelledCount[]): ChartBar[] {
   const latestIndex = lastNonZeroIndex(counts.map(({ count }) => count))
   const defaultText = undefined // The chart shows the count.

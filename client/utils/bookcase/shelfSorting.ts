@@ -65,7 +65,7 @@ function genreRank({ genres }: UserBook): number {
   return rank < 0 ? genreKeys.length : rank
 }
 
-/** Sort key of a cover colour: from red to violet, the lighter ones of a hue first, and greys last. */
+/** Sort key of a cover colour: from red to violet, the lighter shades of a hue first, and greys last. */
 function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
   const { h: hue, s: saturation, l: lightness } = hexToHsl(coverBackground(book.title, coverColor, skin))
   const darkness = 1 - lightness

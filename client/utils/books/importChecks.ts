@@ -51,7 +51,7 @@ type RetryingJob = Pick<ImportJob, 'status' | 'retrying' | 'nextAttemptAt'>
 export interface RetrySummary {
   /** Number of books that will be retried. */
   n: number
-  /** Time of the next attempt, or null if any is unknown or already past. */
+  /** Time of the next attempt. Null if it is past, or if the time of any attempt is unknown. */
   next: Date | null
 }
 

@@ -1,4 +1,4 @@
-/** Size in bytes that the server always accepts. */
+/** Maximum size of a picture in bytes. The server always accepts this size. */
 const defaultBudget = 380_000
 
 interface Size {

@@ -26,7 +26,7 @@ if (typeof window !== 'undefined') {
 
 /**
  * Whether a click belongs to the second press of a double press. Browsers count mouse clicks reliably in `detail`, but
- * not touches, so those are compared with the previous one.
+ * not touches, so a touch is compared with the previous touch.
  */
 export const isSecondPress = ({ detail }: MouseEvent): boolean =>
   press?.byFinger ? detail > 0 && press.isSecond : detail > 1

@@ -1,6 +1,6 @@
 // Access to local storage. If it is full or blocked, values are kept in memory until the page is closed.
 
-/** Texts that couldn't be stored, by key. They apply until another window stores newer ones. */
+/** Texts that couldn't be stored, by key. They apply until another window stores newer texts. */
 const unstoredTexts = new Map<string, string>()
 if (typeof window !== 'undefined') {
   window.addEventListener('storage', ({ key }) => { if (key) unstoredTexts.delete(key) })

@@ -1,7 +1,7 @@
 import { hexToRgb, rgbToHex, type Rgb } from '@contract/colours'
 import type { Colour } from '@contract/records'
 
-/** Mixes two colours. 0 returns the first one, and 1 the second. */
+/** Mixes two colours. An amount of 0 returns the first colour, and 1 the second. */
 export function mixColors(first: Colour, second: Colour, amount: number): Colour {
   const secondRgb = hexToRgb(second)
   return rgbToHex(hexToRgb(first).map((channel, index) => channel + ((secondRgb[index] ?? 0) - channel) * amount))

@@ -9,7 +9,7 @@ export const useCurrentTime = createSharedComposable(() => {
   const now = shallowRef(new Date())
   const update = () => { now.value = new Date() }
 
-  // Check regularly, since timers stop while a device sleeps, and a long one would fire hours late.
+  // Check regularly, since timers stop while a device sleeps, and a long timer would fire hours late.
   useIntervalFn(() => {
     const passedMs = Date.now() - now.value.getTime()
     const isClockSetBack = passedMs < 0

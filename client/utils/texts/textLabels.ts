@@ -3,9 +3,9 @@ import { dynamicKey, type MessageKey } from '@/locales/keys'
 /** A text that is translated when it is shown. */
 export interface TextLabel {
   key: MessageKey
-  /** A value may be a label itself. */
+  /** Values in the text. A value can be another label, which is translated first. */
   params?: Record<string, string | number | null | TextLabel>
-  /** Selects the plural form. */
+  /** Number that selects the plural form. */
   n?: number
 }
 

@@ -48,7 +48,7 @@ test.each([
   vi.advanceTimersByTime(1000)
   expect(press).toHaveBeenCalledTimes(times)
 
-  // The click that ends the press opens nothing; the next one does.
+  // The click that ends the press is ignored, but not the next click.
   const clicks = [1, 2].map(() => new MouseEvent('click', { cancelable: true }))
   clicks.forEach(on.clickCapture)
   expect(clicks.map(click => click.defaultPrevented)).toEqual([times > 0, false])

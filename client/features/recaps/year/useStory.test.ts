@@ -48,7 +48,7 @@ test.for([
   window.dispatchEvent(new PointerEvent('pointerup', up))
   expect(position.value).toBe(expected)
 
-  // The click that ends a swipe is ignored, but not the next one.
+  // The click that ends a swipe is ignored, but not the next click.
   const swiped = Math.abs(move.clientX - down.clientX) > Math.abs(move.clientY)
   tap(1)
   expect(position.value).toBe(expected + (swiped ? 0 : 1))
