@@ -55,8 +55,8 @@ export function nonFilterQuery(query: RouteQuery): Record<string, string> {
 }
 
 /** Replaces the filter in the path of a page. */
-export function applyStatsFilter(address: string, filter: StatsFilter): string {
-  const { path, query } = splitPathQuery(address)
+export function applyStatsFilter(currentPath: string, filter: StatsFilter): string {
+  const { path, query } = splitPathQuery(currentPath)
   return withQuery(path, { ...nonFilterQuery(query), ...statsFilterQuery(filter) })
 }
 

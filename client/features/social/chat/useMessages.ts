@@ -180,7 +180,8 @@ export function useMessages(
     const people = peopleIn(groupReads.reads[readId])
     const hasReaderLeft = previousPeople.length > 0 && !people.length
     const hasLeft = (id: Id) => previousPeople.includes(id) && !people.includes(id)
-    if (hasReaderLeft || savedMessages.value.some(({ author }) => hasLeft(author.id))) await load()
+    const hasAuthorLeft = savedMessages.value.some(({ author }) => hasLeft(author.id))
+    if (hasReaderLeft || hasAuthorLeft) await load()
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update: handleReadUpdate })

@@ -70,8 +70,9 @@ export const drawStackedCard = (
 })
 
 const contentArea = (height: number) => {
-  const top = height >= 600 ? 70 : 62
-  return { top, availableHeight: height - 20 - top }
+  const top = cardShape(height) === 'tall' ? 70 : 62
+  const bottomMargin = 20
+  return { top, availableHeight: height - bottomMargin - top }
 }
 const [minGap, maxGap] = [8, 60]
 
@@ -209,8 +210,10 @@ function barWidths(slots: readonly ChartSlot[]) {
   const slotWidth = contentWidth / slots.length
   const barsPerSlot = slots[0]?.values.length ?? 1
   const maxBarWidth = barsPerSlot > 1 ? 10 : 34
-  const barWidth = Math.min(maxBarWidth, (slotWidth - 6) / barsPerSlot - (barsPerSlot - 1) * 2)
-  return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + (barsPerSlot - 1) * barGap }
+  const slotPadding = 6
+  const gapsInSlot = barsPerSlot - 1
+  const barWidth = Math.min(maxBarWidth, (slotWidth - slotPadding) / barsPerSlot - 2 * gapsInSlot)
+  return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + gapsInSlot * barGap }
 }
 
 export function barsBlock(
