@@ -39,7 +39,8 @@ export function coverTitleLines(title: string, maxCharacters = 12): string[] {
     if (fitsOnLastLine) lines.splice(-1, 1, extendedLine)
     else lines.push(word)
   }
-  return lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : lines
+  const [firstLine = '', secondLine = '', thirdLine] = lines
+  return lines.length > 3 ? [firstLine, secondLine, `${thirdLine}…`] : lines
 }
 
 const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => string> = {

@@ -79,10 +79,10 @@ export function useRecapSlides(
   }
 
   function monthsSlide({ topMonths, perMonth, longestStreak }: YearReview): RecapSlide<'months'> {
-    const highlight = topMonths.length ? topMonths : peakMonths(perMonth)
-    const names = monthNames(locale.value, 'long')
-    const [bestMonth = '', secondBest] = highlight.map(month => names[month - 1])
-    const heading = secondBest ? t('wrapped.months.and', { a: bestMonth, b: secondBest }) : bestMonth
+    const bestMonths = topMonths.length ? topMonths : peakMonths(perMonth)
+    const allNames = monthNames(locale.value, 'long')
+    const [firstName = '', secondName] = bestMonths.map(month => allNames[month - 1])
+    const heading = secondName ? t('wrapped.months.and', { a: firstName, b: secondName }) : firstName
     const mostBooks = Math.max(0, ...perMonth)
     return {
       key: 'months',
@@ -90,7 +90,7 @@ export function useRecapSlides(
       name: capitalizeFirst(heading, locale.value),
       sub: t('wrapped.months.books', { n: formatNumber(mostBooks) }, mostBooks),
       perMonth,
-      highlight,
+      highlight: bestMonths,
       letters: monthNames(locale.value, 'narrow'),
       chartLabel: t('wrapped.months.chart'),
       streakKicker: t('wrapped.months.streak'),

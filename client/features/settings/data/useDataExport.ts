@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { ExportSet } from '@contract/keys'
-import { saveImageFile } from '@/components/share/engine/files'
+import { saveImageFile as saveFile } from '@/components/share/engine/files'
 import { apiBlob } from '@/core/api'
 import { ignoreApiError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
@@ -19,7 +19,7 @@ export function useDataExport() {
     const path = isJson ? '/me/export' : `/me/export?format=csv&set=${file}`
     const filename = isJson ? 'ruvo-export.json' : `ruvo-${file}.csv`
     try {
-      await saveImageFile(await apiBlob(path), filename)
+      await saveFile(await apiBlob(path), filename)
     } catch (error) {
       ignoreApiError(error)
       ui.toast('export.failed')

@@ -25,11 +25,12 @@ const slopeOfAngle = (degrees: number) => Math.tan(degrees * Math.PI / 180)
 
 function drawHorizontalGrain(ctx: Context, width: number, height: number) {
   const lineSpacing = 7
-  const drop = slopeOfAngle(7) * width
+  const angleDegrees = 7
+  const lineDrop = slopeOfAngle(angleDegrees) * width
   ctx.beginPath()
   for (let y = -width; y < height + width; y += lineSpacing) {
     ctx.moveTo(0, y)
-    ctx.lineTo(width, y + drop)
+    ctx.lineTo(width, y + lineDrop)
   }
   ctx.lineWidth = 2
   ctx.strokeStyle = 'rgba(120,90,50,0.05)'
@@ -38,11 +39,12 @@ function drawHorizontalGrain(ctx: Context, width: number, height: number) {
 
 function drawVerticalGrain(ctx: Context, width: number, height: number) {
   const lineSpacing = 9
-  const shift = slopeOfAngle(6) * height
+  const angleDegrees = 6
+  const lineShift = slopeOfAngle(angleDegrees) * height
   ctx.beginPath()
   for (let x = 0; x < width; x += lineSpacing) {
     ctx.moveTo(x, 0)
-    ctx.lineTo(x + shift, height)
+    ctx.lineTo(x + lineShift, height)
   }
   ctx.lineWidth = 1
   ctx.strokeStyle = 'rgba(120,90,50,0.035)'

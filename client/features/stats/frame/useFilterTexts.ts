@@ -5,15 +5,17 @@ import { useStatsFormat } from '../useStatsFormat'
 export function useFilterTexts() {
   const { t, num, genre: genreName, format, day, period: formatPeriod, list } = useStatsFormat()
 
-  function period({ from, to }: StatsFilter): string {
+  function periodText({ from, to }: StatsFilter): string {
     if (from && to) return formatPeriod(from, to)
     if (from) return t('stats.filter.fromOnly', { date: day(from) })
     return to ? t('stats.filter.toOnly', { date: day(to) }) : ''
   }
-  const kind = ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : ''
-  const genre = ({ genre }: StatsFilter) => genre ? genreName(genre) : ''
-  const mood = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
-  const formats = ({ formats = [] }: StatsFilter) => list(formats.map(format))
+  const kindText = ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : ''
+  const genreText = ({ genre }: StatsFilter) => genre ? genreName(genre) : ''
+  const moodText = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
+  const formatsText = ({ formats = [] }: StatsFilter) => list(formats.map(format))
 
-  return { t, num, period, kind, genre, mood, formats }
+  return {
+    t, num, period: periodText, kind: kindText, genre: genreText, mood: moodText, formats: formatsText,
+  }
 }

@@ -6,7 +6,7 @@ import { useStatsFormat } from '../useStatsFormat'
 
 /** Sums up a month in one or two sentences: its main genre and the number of books. */
 export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genres' | 'fastest'>) {
-  const { t, te, locale, word } = useStatsFormat()
+  const { t, te: hasText, locale, word: numberAsWord } = useStatsFormat()
 
   return computed(() => {
     const { totals, genres, fastest } = stats()
@@ -15,7 +15,7 @@ export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genre
 
     return [
       // A genre that was added to the server after this version of the app has no sentence.
-      genre && te(genreKey) ? t(genreKey) : '',
+      genre && hasText(genreKey) ? t(genreKey) : '',
       capitalizeFirst(booksSentence(books, fastDays), locale.value),
     ].filter(Boolean)
   })
@@ -23,7 +23,7 @@ export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genre
   function booksSentence(books: number, fastDays: number | null): string {
     if (books === 0) return t('stats.hero.none')
     if (books === 1) return t('stats.hero.one')
-    if (fastDays) return t('stats.hero.manyFast', { n: word(books), d: word(fastDays) }, fastDays)
-    return t('stats.hero.many', { n: word(books) })
+    if (fastDays) return t('stats.hero.manyFast', { n: numberAsWord(books), d: numberAsWord(fastDays) }, fastDays)
+    return t('stats.hero.many', { n: numberAsWord(books) })
   }
 }

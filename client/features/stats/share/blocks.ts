@@ -96,14 +96,16 @@ async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
 }
 
 /** Returns the title in the largest size at which it fits the width, and the other blocks fit below it. */
-function fittingTitle(context: BlockContext, text: string, maxSize: number, others: readonly ShareBlock[]): ShareBlock {
-  const minSize = 18
-  const otherHeight = others.reduce((sum, block) => sum + block.height + minGap, 0)
+function fittingTitle(
+  context: BlockContext, text: string, maxFontSize: number, otherBlocks: readonly ShareBlock[],
+): ShareBlock {
+  const minFontSize = 18
+  const otherHeight = otherBlocks.reduce((sum, block) => sum + block.height + minGap, 0)
   const maxTitleHeight = contentArea(context.height).availableHeight - otherHeight
-  for (let size = maxSize; ; size--) {
-    const { block, fitsWidth } = titleOfSize(context, text, size)
+  for (let fontSize = maxFontSize; ; fontSize--) {
+    const { block, fitsWidth } = titleOfSize(context, text, fontSize)
     const fits = fitsWidth && block.height <= maxTitleHeight
-    if (fits || size <= minSize) return block
+    if (fits || fontSize <= minFontSize) return block
   }
 }
 
@@ -266,7 +268,8 @@ function drawBar(
     roundedRectPath(ctx, x, baseline - height, barWidth, height, radius)
     ctx.fill()
   } else {
+    const lineWidth = 1.5
     ctx.fillStyle = hexToRgba(lineColour, 0.25)
-    ctx.fillRect(x, baseline - 1.5, barWidth, 1.5)
+    ctx.fillRect(x, baseline - lineWidth, barWidth, lineWidth)
   }
 }

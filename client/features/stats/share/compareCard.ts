@@ -39,6 +39,7 @@ function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], c
   const style = { font: textFont(15, 600), colour: palette.light }
   const maxFirstNameWidth = 132
   const squareSize = 13
+  const gapBetweenNames = 20
   return {
     height: 18,
     draw: top => {
@@ -48,12 +49,12 @@ function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], c
         roundedRectPath(ctx, squareLeft, top + 3, squareSize, squareSize, 3)
         ctx.fill()
 
-        const textLeft = squareLeft + 20
+        const textLeft = squareLeft + squareSize + 7
         const maxTextWidth = index === 0 ? maxFirstNameWidth : contentRight - textLeft
         ctx.font = style.font
         const text = ellipsizeText(ctx, name, maxTextWidth)
         drawStyledText(ctx, text, textLeft, top + 14, style)
-        squareLeft = textLeft + ctx.measureText(text).width + 20
+        squareLeft = textLeft + ctx.measureText(text).width + gapBetweenNames
       })
     },
   }

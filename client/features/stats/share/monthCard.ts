@@ -32,8 +32,9 @@ export const drawMonthStatsCard = (
   const { coverWidth, coverWidthWithDetails, figureSize, fastestCoverWidth } = sizes[context.shape]
   const showDetails = model.details
   const maxCoverWidth = showDetails ? coverWidthWithDetails : coverWidth
+  const maxCovers = 5
   const blocks: ShareBlock[] = []
-  if (model.covers.length) blocks.push(coverRow(context, model.covers.slice(0, 5), maxCoverWidth))
+  if (model.covers.length) blocks.push(coverRow(context, model.covers.slice(0, maxCovers), maxCoverWidth))
   blocks.push(figuresBlock(context, model.figures, figureSize))
   if (showDetails && model.genres.length) blocks.push(genreBar(context, model))
   if (showDetails && model.fastest) blocks.push(detailBlock(context, model.fastest, fastestCoverWidth))
@@ -67,7 +68,7 @@ function fittingGenreTextSize(ctx: Context, genreText: string): number {
 function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const totalPercent = genres.reduce((sum, { percent }) => sum + percent, 0)
-  const [barHeight, gap] = [12, 3]
+  const [barHeight, gap, textOffset] = [12, 3, 33]
   const widthWithoutGaps = contentWidth - gap * (genres.length - 1)
   return {
     height: 36,
@@ -86,7 +87,7 @@ function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText 
       ctx.restore()
 
       const font = textFont(fittingGenreTextSize(ctx, genreText))
-      drawEllipsizedText(ctx, genreText, contentLeft, top + 33, contentWidth, { font, colour: palette.light })
+      drawEllipsizedText(ctx, genreText, contentLeft, top + textOffset, contentWidth, { font, colour: palette.light })
     },
   }
 }
