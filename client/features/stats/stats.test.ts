@@ -18,7 +18,7 @@ import { useStatsLoader } from './useStatsLoader'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('shows the last month chosen, even if the response for an earlier one arrives later', async () => {
+test('shows the month that was chosen last, even if the response for another month arrives later', async () => {
   const server = fakeServer()
   const path = ref('/stats/march')
   const scope = effectScope()

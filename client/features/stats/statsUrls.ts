@@ -3,7 +3,6 @@ import { requestPath } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { statsFilterQuery, type StatsFilter } from '@/utils/stats/filter'
 
-/** Builds the request paths for statistics. */
 export const statsUrls = {
   month: (month: Month, filter: StatsFilter) =>
     requestPath('GET /stats/month', { query: { month, today: dayKey(), ...statsFilterQuery(filter) } }),

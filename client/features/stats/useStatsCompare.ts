@@ -21,7 +21,6 @@ function comparedWith(a: CompareSide, b: CompareSide) {
   return b.kind === 'friend' ? 'Friend' : ''
 }
 
-/** Describes the two sides of a comparison. */
 export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>) {
   const { t, locale, num, genre, period, monthInitials, monthLong } = useStatsFormat()
   const comparison = computed(() => toValue(source))

@@ -81,6 +81,6 @@ test.each([
   ['Scanner', null, scanner],
   ['Bingo line', 'Bingo · level 1 of 2', badge('bingo', [['bingo_line', 1, '2025-01-01'], ['bingo_full', 12]])],
   ['Night owl', 'Level 1 of 2', badge('night_owl', [['night_owl', 1, '2025-01-01'], ['night_owl_10', 10]])],
-])('writes "%s" on the share image, below "%s"', (title, kicker, achievement) => {
+])('writes "%s" on the share image of a badge, below "%s"', (title, kicker, achievement) => {
   expect(badgeShareTexts(t, te, 'en', achievement)).toMatchObject({ kicker, title })
 })

@@ -15,7 +15,7 @@ test.for([
   expect(slotNeighbour(skin, true, index, direction, cases)).toBe(target)
 })
 
-test('finds the slot for a layout index, and the one nearest to a point in the picture', () => {
+test('finds the slot for a layout index, and the slot nearest to a point in the picture', () => {
   expect(slotPosition('roman', true, 11)).toEqual({ c: 1, s: 3, p: 5 })
   expect(slotPosition('roman', true, 16)).toEqual({ c: 2, s: 2, p: 1 })
   expect([nearestSlot('roman', false, 82, 33), nearestSlot('roman', true, 82, 33)]).toEqual([4, 3])

@@ -9,7 +9,7 @@ test('checks an import file before the upload', () => {
   expect(importPercent({ total: 8, pending: 1, retrying: 1 })).toBe(75)
 })
 
-test('shows when an import is retried only if the times of all retries are known and in the future', () => {
+test('shows the time of the next import attempt only if all times are known and in the future', () => {
   const now = new Date('2025-03-07T12:00:00Z')
   const job = (nextAttemptAt: string | null) => ({ status: 'retrying', retrying: 2, nextAttemptAt }) as const
   const next = (...jobs: ReturnType<typeof job>[]) => importRetrySummary(jobs, now)

@@ -34,7 +34,7 @@ function browserWithPicture(width: number, height: number) {
   return { qualities, close, drawn: () => drawImage.mock.calls[0]?.slice(1) }
 }
 
-test('reduces the quality of a photo until it fits the budget', async () => {
+test('reduces the quality of a photo until the file is small enough', async () => {
   const { qualities, close, drawn } = browserWithPicture(4000, 3000)
   const text = await encodePhotoJpeg(new Blob(), 800, 500_000)
   expect(qualities).toEqual([0.82, 0.7, 0.55])
@@ -43,7 +43,7 @@ test('reduces the quality of a photo until it fits the budget', async () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('returns the square in the middle of a photo, even if the file exceeds the budget', async () => {
+test('returns the square in the middle of a photo, even if the file can\'t be made small enough', async () => {
   const { qualities, drawn } = browserWithPicture(1000, 1536)
   expect(base64ByteLength(await encodeSquareJpeg(new Blob(), 512, 300_000))).toBe(360_000)
   expect(qualities).toEqual([0.85, 0.7, 0.55, 0.4])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RecapDay } from '@contract/records'
 import { recapHeadline, recapPeriodKey, recapPeriodStart } from './recap'
 
-test('a recap of a week starts on Monday, and one of a month on its first day', () => {
+test('the recap of a week starts on Monday, and the recap of a month on its first day', () => {
   expect([recapPeriodStart('week', '2025-03-09'), recapPeriodStart('month', '2025-03-18')])
     .toEqual(['2025-03-03', '2025-03-01'])
   expect(recapPeriodKey('2025-03-03', '2025-03-09')).toBe('2025-03-03..2025-03-09')

@@ -30,7 +30,6 @@ interface Period {
 
 type Texts = Pick<ReturnType<typeof useTranslate>, 't' | 'locale'>
 
-/** Formats the period of a recap. */
 export function periodLabel({ kind, from, today }: Period, { locale }: Texts): string {
   if (kind === 'month') return formatMonth(today.slice(0, 7), locale.value)
   if (kind === 'week' && from !== today) {

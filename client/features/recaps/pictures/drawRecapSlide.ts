@@ -6,7 +6,6 @@ import { drawFavourites } from './favourites'
 import { drawRecords } from './records'
 import { drawTotals } from './totals'
 
-/** Draws a slide of the year review as a share image. */
 export async function drawRecapSlide(card: CardDrawContext, slide: RecapSlideView): Promise<void> {
   card.ctx.scale(card.u(1), card.u(1))
   switch (slide.key) {

@@ -8,7 +8,6 @@ import { contentLeft, drawKicker } from './layout'
 const maxRecords = 3
 const rowHeight = 148
 
-/** Draws up to three records, vertically centred. */
 export async function drawRecords(card: CardDrawContext, { kicker, items }: RecapSlide<'records'>) {
   drawKicker(card.ctx, kicker, card.palette.accent)
   const unusedHeight = (maxRecords - items.length) * rowHeight

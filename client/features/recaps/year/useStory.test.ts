@@ -27,7 +27,7 @@ test('arrow keys and taps change the slide, but not beyond the first and last on
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('the current slide stays when a new one is added before it', () => {
+test('the current slide stays visible when a new slide is added before it', () => {
   const { position, slides, tap } = storyOf(3)
   tap(1)
   slides.value.splice(1, 0, 'badges')

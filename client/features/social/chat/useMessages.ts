@@ -17,7 +17,6 @@ const pollIntervalMs = 4000
 const timeoutMs = 10_000
 
 interface ThreadScroll {
-  /** Scrolls to the end of the conversation. */
   scrollToEnd: (behavior: 'smooth' | 'instant') => Promise<void>
   /** Keeps the visible messages in place while older ones are added above them. */
   keepScrollWhile: (addMessages: () => void) => Promise<void>

@@ -14,7 +14,6 @@ interface TopicChoice {
   requestedTopic: () => number | null
   /** Whether to show the general conversation if no other is open. Set it if the reader can't choose it themselves. */
   fallBackToGeneral?: boolean
-  /** Called with the topic that is shown. */
   onChange: (topic: number) => void
 }
 

@@ -9,7 +9,6 @@ import { paintStampPaper, paperColours } from './stampPaper'
 
 export interface StampCardFace {
   month: Month
-  /** Name of the month and year. */
   monthTitle: string
   days: readonly DayStamp[]
   /** Design of the large stamp. */

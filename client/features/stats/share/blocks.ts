@@ -54,7 +54,6 @@ interface Card {
   scale: number
 }
 
-/** Draws a picture with a title and blocks below it. */
 export const drawStackedCard = (
   { title, ...card }: Card, titleSizes: Record<BlockContext['shape'], number>,
   buildBlocks: (context: BlockContext) => ShareBlock[],
