@@ -19,13 +19,11 @@ export function useProfileForm() {
   const form = ref(user ? profileForm(user) : { displayName: '', bio: '', instagram: '', goodreads: '' })
   const usernameText = ref(user?.username ?? '')
   const { username, status } = useUsernameCheck(usernameText)
-  const genres = ref<Genre[]>([...user?.settings.favouriteGenres ?? []])
-  const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
+  const { genres, toggle, mergeSavedGenres, saveGenres } = useFavouriteGenres(user?.settings.favouriteGenres ?? [])
 
   const currentTexts = () => ({ ...form.value, username: username.value })
-  /** Saved values. Only differences from them are sent. */
-  let [savedTexts, savedGenres] = [currentTexts(), genres.value]
-  const hasEditedGenres = () => genres.value.join() !== savedGenres.join()
+  /** Only differences from these texts are sent. */
+  let savedTexts = currentTexts()
   keepForm(form)
 
   /** Adopts changes from other devices, so that saving doesn't undo them. */
@@ -36,10 +34,7 @@ export function useProfileForm() {
     form.value = mergedForm
     usernameText.value = mergedUsername
     savedTexts = newSavedTexts
-
-    const { favouriteGenres } = profile.settings
-    if (!hasEditedGenres()) genres.value = [...favouriteGenres]
-    savedGenres = favouriteGenres
+    mergeSavedGenres(profile.settings.favouriteGenres)
   }
   watch(() => auth.me, profile => { if (profile && !busy.value) mergeSavedProfile(profile) })
 
@@ -48,8 +43,7 @@ export function useProfileForm() {
     const changes = changedProfileFields(newTexts, savedTexts)
     if (Object.keys(changes).length) await auth.patchProfile(changes)
     savedTexts = newTexts
-    if (newGenres.join() !== savedGenres.join()) await auth.patchSettings({ favouriteGenres: newGenres })
-    savedGenres = newGenres
+    await saveGenres(newGenres)
   }, { onSuccess: useAfterSaving() })
 
   const canSave = computed(() => {
@@ -60,4 +54,23 @@ export function useProfileForm() {
   const save = () => { if (canSave.value) void saveChanges() }
 
   return { form, usernameText, username, status, genres, toggle, canSave, busy, save }
+}
+
+function useFavouriteGenres(initialGenres: readonly Genre[]) {
+  const auth = useAuthStore()
+  const genres = ref<Genre[]>([...initialGenres])
+  let savedGenres: readonly Genre[] = genres.value
+  const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
+
+  function mergeSavedGenres(newSavedGenres: readonly Genre[]) {
+    const isEdited = genres.value.join() !== savedGenres.join()
+    if (!isEdited) genres.value = [...newSavedGenres]
+    savedGenres = newSavedGenres
+  }
+  async function saveGenres(newGenres: Genre[]) {
+    const isEdited = newGenres.join() !== savedGenres.join()
+    if (isEdited) await auth.patchSettings({ favouriteGenres: newGenres })
+    savedGenres = newGenres
+  }
+  return { genres, toggle, mergeSavedGenres, saveGenres }
 }

@@ -10,7 +10,6 @@ import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
-/** Form for a new club. */
 export function useNewClub() {
   const router = useRouter()
 

@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, BookDetail, Id } from '@contract/records'
@@ -8,6 +7,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
+import { useBookPicker } from '../useBookPicker'
 import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
@@ -22,12 +22,7 @@ export function useRecommendation() {
 
   const requestedBookId = firstQueryValue(query.book)
   const { book, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)
-  const isPickingBook = ref(false)
-  async function openPickerAfterLoading() {
-    await until(() => !!friends.value).toBe(true)
-    isPickingBook.value = !book.value
-  }
-  if (!requestedBookId) void openPickerAfterLoading()
+  const isPickingBook = useBookPicker(friends, book, !!requestedBookId)
 
   const message = ref('')
   const suggestBuddy = ref(true)

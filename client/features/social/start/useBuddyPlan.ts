@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
@@ -11,6 +10,7 @@ import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
+import { useBookPicker } from '../useBookPicker'
 import { useFriendChoice } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
@@ -38,12 +38,7 @@ export function useBuddyPlan() {
 
   const requestedBookId = firstQueryValue(query.book)
   const { book, chapterCount, selectBook, loadRequestedBook } = useBookChoice(requestedBookId)
-  const isPickingBook = ref(false)
-  async function openPickerAfterLoading() {
-    await until(() => !!friends.value).toBe(true)
-    isPickingBook.value = !book.value
-  }
-  if (!requestedBookId) void openPickerAfterLoading()
+  const isPickingBook = useBookPicker(friends, book, !!requestedBookId)
 
   /** Loads the friends and the preselected book again, for example after a failure. */
   const load = () => Promise.all([loadFriends(), loadRequestedBook()])
