@@ -6,9 +6,9 @@ export function now(): Date {
   return readClock()
 }
 
-export const minute = 60_000
-export const hour = 60 * minute
-export const dayLength = 24 * hour
+export const minuteMs = 60_000
+export const hourMs = 60 * minuteMs
+export const dayMs = 24 * hourMs
 
 export function ago(milliseconds: number): Date {
   return new Date(now().getTime() - milliseconds)

@@ -1,6 +1,6 @@
 import { BlockList, isIP } from 'node:net'
 import { z } from 'zod'
-import { hour, minute, dayLength } from './clock'
+import { hourMs, minuteMs, dayMs } from './clock'
 
 /** The number of calls allowed per time window. `RATE_LIMITS=signUp:100,remoteSearch:20` changes these numbers. */
 const defaultRateLimits = {
@@ -8,19 +8,19 @@ const defaultRateLimits = {
    * Wrong passwords are counted per address, per account and customer network, and per account from everywhere. The
    * last limit is high, so that strangers can't easily lock a reader out.
    */
-  wrongPassword: { calls: 10, windowMs: 15 * minute },
-  wrongPasswordNearby: { calls: 30, windowMs: 15 * minute },
-  wrongPasswordAnywhere: { calls: 100, windowMs: 15 * minute },
-  signUp: { calls: 10, windowMs: hour },
-  resetByEmail: { calls: 5, windowMs: hour },
-  resetByAddress: { calls: 20, windowMs: hour },
-  usernameCheck: { calls: 60, windowMs: minute },
-  peopleSearch: { calls: 60, windowMs: minute },
-  remoteSearch: { calls: 30, windowMs: minute },
-  contacts: { calls: 10, windowMs: hour },
-  publicCase: { calls: 120, windowMs: minute },
-  feedback: { calls: 20, windowMs: dayLength },
-  calls: { calls: 600, windowMs: minute },
+  wrongPassword: { calls: 10, windowMs: 15 * minuteMs },
+  wrongPasswordNearby: { calls: 30, windowMs: 15 * minuteMs },
+  wrongPasswordAnywhere: { calls: 100, windowMs: 15 * minuteMs },
+  signUp: { calls: 10, windowMs: hourMs },
+  resetByEmail: { calls: 5, windowMs: hourMs },
+  resetByAddress: { calls: 20, windowMs: hourMs },
+  usernameCheck: { calls: 60, windowMs: minuteMs },
+  peopleSearch: { calls: 60, windowMs: minuteMs },
+  remoteSearch: { calls: 30, windowMs: minuteMs },
+  contacts: { calls: 10, windowMs: hourMs },
+  publicCase: { calls: 120, windowMs: minuteMs },
+  feedback: { calls: 20, windowMs: dayMs },
+  calls: { calls: 600, windowMs: minuteMs },
 }
 
 export type RateLimit = keyof typeof defaultRateLimits

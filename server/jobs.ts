@@ -4,7 +4,7 @@ import { deleteExpiredSessions } from './account/loginSessions'
 import { deleteExpiredResets } from './account/passwordReset'
 import { shutDownBackgroundWork, runInBackground } from './background'
 import { lookUpCoversOnShelves } from './books/outsideCatalogue/lookUp'
-import { ago, dayLength, hour, minute, now } from './clock'
+import { ago, dayMs, hourMs, minuteMs, now } from './clock'
 import { firstRow, type Db } from './db'
 import { checkpointWal, vacuumTables } from './db/maintenance'
 import { rankBestsellers } from './discover/bestsellers'
@@ -24,18 +24,18 @@ interface Job {
 
 /** Scheduled work. If several servers share a database, only one does each run. Names are stored, so keep them. */
 const jobs: Job[] = [
-  { name: 'erase accounts', intervalMs: hour, run: eraseAccounts },
-  { name: 'go on with imports', intervalMs: minute, run: resumeImports },
-  { name: 'rank bestsellers', intervalMs: hour, run: rankBestsellers },
-  { name: 'look up covers', intervalMs: minute, run: lookUpCoversOnShelves },
-  { name: 'forget old counts', intervalMs: hour, run: deleteOldCallCounts },
-  { name: 'forget old password links', intervalMs: hour, run: deleteExpiredResets },
-  { name: 'forget old sessions', intervalMs: dayLength, run: deleteExpiredSessions },
-  { name: 'forget old notices', intervalMs: dayLength, run: deleteOldNotices },
-  { name: 'send reminders', intervalMs: minute, run: sendReminders },
-  { name: 'send news', intervalMs: 10 * minute, run: sendNewsMails },
-  { name: 'tidy tables', intervalMs: dayLength, run: vacuumTables },
-  { name: 'shorten the log', intervalMs: minute, run: checkpointWal },
+  { name: 'erase accounts', intervalMs: hourMs, run: eraseAccounts },
+  { name: 'go on with imports', intervalMs: minuteMs, run: resumeImports },
+  { name: 'rank bestsellers', intervalMs: hourMs, run: rankBestsellers },
+  { name: 'look up covers', intervalMs: minuteMs, run: lookUpCoversOnShelves },
+  { name: 'forget old counts', intervalMs: hourMs, run: deleteOldCallCounts },
+  { name: 'forget old password links', intervalMs: hourMs, run: deleteExpiredResets },
+  { name: 'forget old sessions', intervalMs: dayMs, run: deleteExpiredSessions },
+  { name: 'forget old notices', intervalMs: dayMs, run: deleteOldNotices },
+  { name: 'send reminders', intervalMs: minuteMs, run: sendReminders },
+  { name: 'send news', intervalMs: 10 * minuteMs, run: sendNewsMails },
+  { name: 'tidy tables', intervalMs: dayMs, run: vacuumTables },
+  { name: 'shorten the log', intervalMs: minuteMs, run: checkpointWal },
 ]
 
 /** Timers can fire slightly early, so a job may start this much before its interval has passed. */
@@ -61,7 +61,7 @@ async function claimRun(db: Db, { name, intervalMs }: Job): Promise<boolean> {
 /** Starts due jobs every minute. The returned function stops this and waits for running jobs. */
 export function startJobs(services: Services): () => Promise<void> {
   const startDueJobs = () => runInBackground(() => runDueJobs(services))
-  const timer = setInterval(startDueJobs, minute)
+  const timer = setInterval(startDueJobs, minuteMs)
   startDueJobs()
   return async () => {
     clearInterval(timer)

@@ -15,7 +15,7 @@ export function useAutoRefetch(load: () => unknown) {
     try {
       await load()
     } catch (error) {
-      ui.refreshError(error)
+      ui.handleRefreshError(error)
     }
   }
   const changeCount = ref(0)

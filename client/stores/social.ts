@@ -43,7 +43,7 @@ export const useSocialStore = defineStore('social', () => {
 
   readerChanged.on(() => {
     invites.value = 0
-    blocking.value = null
+    idBeingBlocked.value = null
   })
 
   const load = () => dedupeDuringLaunch('social', async () => {
@@ -109,15 +109,15 @@ export const useSocialStore = defineStore('social', () => {
   const removeFriend = (id: Id) => changeFriends(call('DELETE /social/friends/:id', { params: { id } }))
 
   /** The person who is being blocked. Requests about them may already fail as not found. */
-  const blocking = ref<Id | null>(null)
+  const idBeingBlocked = ref<Id | null>(null)
 
   /** Blocks a person and removes them from all loaded data. */
   async function block(userId: Id) {
-    blocking.value = userId
+    idBeingBlocked.value = userId
     try {
       await sendBlock(userId)
     } finally {
-      blocking.value = null
+      idBeingBlocked.value = null
     }
   }
 
@@ -139,7 +139,7 @@ export const useSocialStore = defineStore('social', () => {
   return {
     overview, loading: serverOverview.loading, failed: serverOverview.failed, invites, homeBuddy, homeReadAlong,
     friends: friends.value, friendsFailed: friends.failed, loadFriends: friends.load,
-    load, loadInvites, error: showError, answer, requestFriend, acceptFriend, removeFriend, blocking, block,
+    load, loadInvites, error: showError, answer, requestFriend, acceptFriend, removeFriend, idBeingBlocked, block,
     dismissRecommendation,
   }
 })

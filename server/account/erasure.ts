@@ -1,6 +1,6 @@
 import { eq, lt, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { ago, dayLength, now } from '../clock'
+import { ago, dayMs, now } from '../clock'
 import type { Db } from '../db'
 import { feedback, groupReads, users } from '../db/schema'
 import { lockLibraries } from '../library/readings'
@@ -9,7 +9,7 @@ import { transferOwnedClubs, reopenClubs } from '../social/clubs/ownership'
 import { notifyConnectedReaders } from '../social/updates'
 import { endLoginSessions } from './loginSessions'
 
-const gracePeriodMs = 30 * dayLength
+const gracePeriodMs = 30 * dayMs
 
 /** Hides an account from everybody else. Signing in within thirty days restores it. */
 export async function markForErasure(db: Db, userId: Id) {

@@ -1,5 +1,5 @@
 import { and, eq, gt, isNull, lt } from 'drizzle-orm'
-import { ago, hour } from '../clock'
+import { ago, hourMs } from '../clock'
 import { passwordResets, users } from '../db/schema'
 import { hashToken, newToken, type Reader } from '../http/access'
 import { ApiError } from '../http/errors'
@@ -11,7 +11,7 @@ import { loadLocale } from './locale'
 import { resetWrongPasswordCounts, hashPassword } from './passwords'
 import { setPassword } from './security'
 
-const linkLifetimeMs = hour
+const linkLifetimeMs = hourMs
 
 /** Mails a link if the address has an account. Don't wait for it, or the response time reveals whether it has one. */
 export async function sendPasswordReset(services: Services, email: string) {

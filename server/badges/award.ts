@@ -6,7 +6,7 @@ import { isForOthers } from '@contract/visibility'
 import { countCompletedTasks, tasksNeededForBadge } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
-import { badgeFigures, type ChangeKind } from './badgeFigures'
+import { loadBadgeFigures, type ChangeKind } from './badgeFigures'
 import { badges, earnedBadge, seasonKey } from './definitions'
 
 /** The change that may have earned badges. */
@@ -60,7 +60,7 @@ async function findNewLevels(
   const unfinishedBadges = badges
     .map(({ key, levels }) => ({ key, missingLevels: levels.filter(level => !earnedKeys.has(level.key)) }))
     .filter(({ missingLevels }) => missingLevels.length)
-  const figures = await badgeFigures(db, reader, { keys: unfinishedBadges.map(({ key }) => key), changed })
+  const figures = await loadBadgeFigures(db, reader, { keys: unfinishedBadges.map(({ key }) => key), changed })
   const reachedLevels = unfinishedBadges.flatMap(({ key, missingLevels }) =>
     missingLevels.filter(({ target }) => (figures[key] ?? 0) >= target))
   return reachedLevels.map(({ key }) => key)
@@ -78,7 +78,7 @@ async function findNewSeasonBadge(
 }
 
 /** The badge levels that a timed session has earned, in any of its saves. */
-export async function badgesOfSession(db: Db, reader: Id, sessionId: Id): Promise<EarnedBadge[]> {
+export async function loadBadgesOfSession(db: Db, reader: Id, sessionId: Id): Promise<EarnedBadge[]> {
   const levels = await db.select({ key: badgeLevels.key }).from(badgeLevels)
     .where(and(eq(badgeLevels.userId, reader), eq(badgeLevels.sessionId, sessionId)))
     .orderBy(badgeLevels.earnedAt, badgeLevels.key)

@@ -139,7 +139,7 @@ interface FigureSelection {
   changed?: readonly ChangeKind[]
 }
 
-export async function badgeFigures(db: Db, reader: Id, { keys, changed }: FigureSelection = {}): Promise<Figures> {
+export async function loadBadgeFigures(db: Db, reader: Id, { keys, changed }: FigureSelection = {}): Promise<Figures> {
   const figures: Figures = {}
   for (const group of figureGroups) {
     const isAffected = !changed || changed.some(change => group.affectedBy.includes(change))

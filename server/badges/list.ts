@@ -10,7 +10,7 @@ import { badgeLevels } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { instant } from '../records/jsonObject'
 import { loadReadingDays, type ReadingDays } from '../streak'
-import { badgeFigures } from './badgeFigures'
+import { loadBadgeFigures } from './badgeFigures'
 import { badges, seasonIcon, seasonKey, parseSeasonKey, type VisibilitySetting } from './definitions'
 
 interface EarnedLevel {
@@ -49,7 +49,7 @@ async function loadLastingBadges(
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
   const keysWithFact = badges.filter(showsFact).map(({ key }) => key)
   const figures = {
-    ...await badgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
+    ...await loadBadgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
     streak: days.longestStreak(),
   }
   const factByBadge = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }

@@ -3,7 +3,7 @@ import { seasons, type Locale, type Season } from '@contract/keys'
 import type { AuthorRef, Id } from '@contract/records'
 import { wholeWordPattern } from '../books/seasonWords'
 import { boxSetPattern } from '../books/titleWords'
-import { minute, now } from '../clock'
+import { minuteMs, now } from '../clock'
 import { queryJsonList, sqlArray, type Db } from '../db'
 import { works } from '../db/schema'
 import { jsonObject } from '../records/jsonObject'
@@ -26,7 +26,7 @@ export interface WorkTraits extends Traits, CuratedFacts {
 }
 
 /** Each page compares about a thousand works, mostly the same ones, so their traits are cached for some minutes. */
-const [cacheMs, maxCachedWorks] = [10 * minute, 20_000]
+const [cacheMs, maxCachedWorks] = [10 * minuteMs, 20_000]
 type TraitsCache = Map<Id, { work: WorkTraits, expiresAt: number }>
 const caches = new WeakMap<Db, TraitsCache>()
 

@@ -2,7 +2,7 @@ import { eq, sql } from 'drizzle-orm'
 import { addDays, mondayOf } from '@contract/days'
 import type { Day, FriendLine, HomeBooks, HomeData, Id, UserBook } from '@contract/records'
 import { earnedBadge, mayBeShownToFriends } from '../badges/definitions'
-import { ago, dayLength } from '../clock'
+import { ago, dayMs } from '../clock'
 import { queryJsonList, rows, type Db } from '../db'
 import { badgeLevels, homeBooks, userBooks } from '../db/schema'
 import { countFinished, limitToYear } from '../figures'
@@ -51,7 +51,7 @@ async function loadBadgeSummary(db: Db, reader: Id): Promise<Omit<HomeData['badg
 
 /** The latest badges and finished books of friends, from the last two weeks, if friends may see them. */
 async function loadFriendNews(db: Db, reader: Id): Promise<FriendLine[]> {
-  const twoWeeksAgo = ago(14 * dayLength).toISOString()
+  const twoWeeksAgo = ago(14 * dayMs).toISOString()
   const newestFirst = sql`at desc, person, badge, work`
   const latestNews = sql`
     ${badgesOfFriends(reader, twoWeeksAgo)} union all (${booksFinishedByFriends(reader, twoWeeksAgo.slice(0, 10))})

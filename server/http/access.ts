@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import type { Context } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import type { Id } from '@contract/records'
-import { ago, dayLength, minute, now } from '../clock'
+import { ago, dayMs, minuteMs, now } from '../clock'
 import type { Config } from '../config'
 import { firstRow, type Db } from '../db'
 import { sessions } from '../db/schema'
@@ -16,7 +16,7 @@ export interface Reader {
   timeZone: string
 }
 
-export const loginSessionMs = 90 * dayLength
+export const loginSessionMs = 90 * dayMs
 const cookieName = 'ruvo_session'
 const maxLabelLength = 500
 
@@ -36,7 +36,7 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
   if (!token) return null
   const session = await firstRow<Reader & { needsUpdate: boolean }>(db, sql`
     select users.id, sessions.id as "sessionId", time_zone as "timeZone",
-      last_seen_at < ${ago(minute).toISOString()} as "needsUpdate"
+      last_seen_at < ${ago(minuteMs).toISOString()} as "needsUpdate"
     from sessions join users on users.id = user_id
     where token_hash = ${hashToken(token)} and last_seen_at > ${ago(loginSessionMs).toISOString()}
       and blocked_at is null and erasure_at is null`)

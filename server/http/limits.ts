@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { ago, dayLength, now } from '../clock'
+import { ago, dayMs, now } from '../clock'
 import type { Config, RateLimit } from '../config'
 import { firstRow, type Db } from '../db'
 import { ApiError } from './errors'
@@ -45,7 +45,7 @@ export async function resetRateLimit({ db, config }: LimitServices, limit: RateL
   return deletedCounter?.calls ?? 0
 }
 
-const longestWindowMs = dayLength
+const longestWindowMs = dayMs
 
 export async function deleteOldCallCounts({ db }: { db: Db }) {
   await db.execute(sql`delete from call_counts where "window" < ${ago(longestWindowMs).toISOString()}`)

@@ -6,7 +6,7 @@ import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
 import { awardBadges } from '../badges/award'
 import { addEditions, addWorks } from '../books/works'
-import { ago, todayIn, minute, now } from '../clock'
+import { ago, todayIn, minuteMs, now } from '../clock'
 import { firstRow, sqlArray, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
 import { insertMany, updateMany } from '../db/write'
@@ -59,7 +59,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
 }
 
 /** If a server hasn't renewed its lock on a job for this long, another one takes over. */
-export const lockTimeout = minute
+export const lockTimeout = minuteMs
 
 /** Adds books that were only found after the reader had committed their import. */
 export async function commitLateMatches(db: Db) {

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { addWorks } from '../books/works'
-import { ago, minute } from '../clock'
+import { ago, minuteMs } from '../clock'
 import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { useFakeCatalogue } from '../testing/fakeCatalogue'
@@ -338,7 +338,7 @@ it('postpones the remaining rows if the outside catalogue rejects requests for a
   await vi.waitFor(() => expect(catalogue.requestedPaths.length).toBeGreaterThan(1))
   expect(await job(id)).toMatchObject({ status: 'matching' })
 
-  const clockTicks = setInterval(() => { setClock(ago(-minute)) }, 50)
+  const clockTicks = setInterval(() => { setClock(ago(-minuteMs)) }, 50)
   await waitForBackgroundWork().finally(() => clearInterval(clockTicks))
   expect(await job(id)).toMatchObject({ status: 'retrying', retrying: 30, found: 1 })
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })

@@ -4,7 +4,7 @@ import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
 import { clearOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
 import { fetchCovers, searchOutside, type CatalogueQuery } from '../books/outsideCatalogue/searchOutside'
-import { ago, hour, minute, now } from '../clock'
+import { ago, hourMs, minuteMs, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 import { commitLateMatches, lockTimeout } from './commit'
@@ -116,7 +116,7 @@ async function saveOutcomes(db: Db, { id, state }: Job, outcomes: PlacedOutcome[
 }
 
 async function finishJob(db: Db, { id, attempts }: Job) {
-  const retryDelay = Math.min(5 * minute * 2 ** attempts, 6 * hour)
+  const retryDelay = Math.min(5 * minuteMs * 2 ** attempts, 6 * hourMs)
   await db.execute(sql`
     update import_jobs set worked_at = null, next_attempt_at = case
       when exists (select from import_rows where job_id = id and state = 'retrying')
@@ -125,7 +125,7 @@ async function finishJob(db: Db, { id, attempts }: Job) {
 }
 
 /** After an outage this long, the remaining rows wait for the next retry: requesting each would take hours. */
-const maxOutageMs = minute
+const maxOutageMs = minuteMs
 
 /** Returns null if no catalogue has the book. Rows that need the outside one are retried if it's unavailable. */
 async function matchRow(

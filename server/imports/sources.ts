@@ -6,7 +6,7 @@ import type { Day } from '@contract/records'
 import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
 import { truncateName } from '../books/works'
-import { dayLength, now } from '../clock'
+import { dayMs, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
 import { parseCsv } from './parseCsv'
@@ -184,7 +184,7 @@ function parseDay(text: string): Day | null {
   const [, year, ...monthAndDay] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
   const { data: date } = day.safeParse([year, ...monthAndDay.map(number => number.padStart(2, '0'))].join('-'))
   // The next day may already have begun in the reader's time zone.
-  return date && Date.parse(date) - now().getTime() <= dayLength ? date : null
+  return date && Date.parse(date) - now().getTime() <= dayMs ? date : null
 }
 
 /** Returns a reading for each range or date, the earliest first: 2024/12/20-2025/01/04, 2025/03/08 */

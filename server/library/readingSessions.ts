@@ -3,8 +3,8 @@ import type { Day, Id, ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { seasonOf } from '@contract/seasons'
 import { splitSessionByDay } from '@contract/sessionDays'
-import { awardBadges, badgesOfSession } from '../badges/award'
-import { dayLength, hourIn } from '../clock'
+import { awardBadges, loadBadgesOfSession } from '../badges/award'
+import { dayMs, hourIn } from '../clock'
 import type { Db } from '../db'
 import { readingLog, users } from '../db/schema'
 import type { Reader } from '../http/access'
@@ -15,7 +15,7 @@ import { changeKindsFor, dayOfReading, laterDate, loadProgressResult, statusChan
 import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading } from './readings'
 
-const maxSessionSeconds = dayLength / 1000
+const maxSessionSeconds = dayMs / 1000
 
 type LogEntry = typeof readingLog.$inferSelect
 type SessionDays = ReturnType<typeof splitSessionByDay>
@@ -41,7 +41,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
     return {
       ...await loadProgressResult(tx, reader.id, reading.id, lastDay.localDate),
       session: buildSession(session),
-      newBadges: await badgesOfSession(tx, reader.id, input.id),
+      newBadges: await loadBadgesOfSession(tx, reader.id, input.id),
     }
   })
 }

@@ -27,7 +27,7 @@ export async function loadOwnReview(db: Db, reader: Id, id: Id): Promise<JsonTex
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
-export async function reviewAudience(db: Db, reader: Id, id: Id): Promise<ReviewAudience> {
+export async function loadReviewAudience(db: Db, reader: Id, id: Id): Promise<ReviewAudience> {
   return requireFound(await firstRow<ReviewAudience>(db, sql`
     select case when ${shownToOthers(userBooks.level)} then reviews_visibility else 'private' end as most
     from user_books join reader_settings on reader_settings.user_id = user_books.user_id

@@ -4,7 +4,7 @@ import { Routes } from '../http/routes'
 import { logProgress } from './progress'
 import { loadUserBook } from './readings'
 import { saveSession } from './readingSessions'
-import { loadOwnReview, reviewAudience, saveReview } from './reviews'
+import { loadOwnReview, loadReviewAudience, saveReview } from './reviews'
 import { addToLibrary, changeBook, setPrivate, removeBook, reread, loadUserBooks } from './userBooks'
 
 export const library = new Routes()
@@ -35,7 +35,7 @@ library.reader('POST /library/:id/reread', {}, ({ db, reader, params }) => rerea
 library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => loadOwnReview(db, reader.id, params.id))
 
 library.reader('GET /library/:id/review/audience', {}, ({ db, reader, params }) =>
-  reviewAudience(db, reader.id, params.id))
+  loadReviewAudience(db, reader.id, params.id))
 
 library.reader('PUT /library/:id/review', { body: input.review }, ({ db, reader, params, body }) =>
   saveReview(db, reader, params.id, body))

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport, type NodemailerError } from 'nodemailer'
 import { runInBackground, isShuttingDown, shutdownSignal } from '../background'
-import { minute, now } from '../clock'
+import { minuteMs, now } from '../clock'
 import type { Config } from '../config'
 import { inheritFolderOwner, makeFolder } from '../fileOwner'
 
@@ -44,7 +44,7 @@ function openSmtpMailer(smtpUrl: string, from: string): Mailer {
  * message waits in memory and is never stored, since its link gives access to an account.
  */
 export async function sendWithRetries(
-  timeLeftMs: number, mailer: Mailer, message: MailMessage, pauseMs = minute,
+  timeLeftMs: number, mailer: Mailer, message: MailMessage, pauseMs = minuteMs,
 ): Promise<void> {
   try {
     await mailer.send(message)
@@ -52,7 +52,7 @@ export async function sendWithRetries(
     const isTemporary = error instanceof MailError && error.isTemporary
     const hasTimeLeft = pauseMs < timeLeftMs && !isShuttingDown()
     if (!isTemporary || !hasTimeLeft) throw error
-    console.error(`${error.message}. Ruvo tries again in ${pauseMs / minute} min.`)
+    console.error(`${error.message}. Ruvo tries again in ${pauseMs / minuteMs} min.`)
     const retry = () => sendWithRetries(timeLeftMs - pauseMs, mailer, message, 2 * pauseMs)
     setTimeout(() => runInBackground(retry), pauseMs).unref()
   }

@@ -4,7 +4,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
-import { hour } from '../clock'
+import { hourMs } from '../clock'
 import { readConfig } from '../config'
 import { describeError } from '../log'
 import { MailError, openMailer, sendWithRetries } from './index'
@@ -82,8 +82,8 @@ it.each([[451, 6], [0, 6], [550, 1]])('if the response code is %i, a link that e
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.spyOn(console, 'error').mockReturnValue()
   const send = vi.fn(() => Promise.reject(new MailError({ responseCode })))
-  await sendWithRetries(hour, { send }, message).catch(() => {})
-  await vi.advanceTimersByTimeAsync(2 * hour)
+  await sendWithRetries(hourMs, { send }, message).catch(() => {})
+  await vi.advanceTimersByTimeAsync(2 * hourMs)
   expect(send).toHaveBeenCalledTimes(times)
 })
 

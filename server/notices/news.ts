@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import type { Id, Invitation } from '@contract/records'
-import { ago, dayLength, now } from '../clock'
+import { ago, dayMs, now } from '../clock'
 import { sqlArray, rows, type Db } from '../db'
 import { interpolate, pluralize, textsIn } from '../mail/texts'
 import { titleIn } from '../records/bookRecords'
@@ -37,7 +37,7 @@ const talkTime = '17:00'
 const buddyClub: NewsSource = {
   isDue: () => {
     const isNewInvitation = sql`user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')}`
-    const isMessageDue = sql`(time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})`
+    const isMessageDue = sql`(time >= ${talkTime} or messages.created_at < ${ago(dayMs).toISOString()})`
     return sql`(
       exists (select from read_members where ${isNewInvitation})
       or exists (select from club_members where ${isNewInvitation})

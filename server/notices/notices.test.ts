@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
-import { hour } from '../clock'
+import { hourMs } from '../clock'
 import { authors, badgeLevels, dayRules, notices, stamps, users } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNewsMails } from './news'
@@ -14,7 +14,7 @@ const server = useServer()
 /** Sends due mails every hour, and returns their recipients and subjects. */
 async function runHourly(from: string, to: string) {
   const earlierMailCount = server.mails.length
-  for (let at = Date.parse(from); at <= Date.parse(to); at += hour) {
+  for (let at = Date.parse(from); at <= Date.parse(to); at += hourMs) {
     setClock(new Date(at))
     await sendReminders(server.services)
     await sendNewsMails(server.services)

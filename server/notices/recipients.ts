@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Locale, NotificationSwitch } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { isShuttingDown } from '../background'
-import { ago, todayIn, dayLength, minute, now } from '../clock'
+import { ago, todayIn, dayMs, minuteMs, now } from '../clock'
 import { rows, type Db } from '../db'
 import { isInQuietHours, streakWarningTime } from './hours'
 
@@ -29,7 +29,7 @@ async function localTimes(db: Db): Promise<string> {
     ({ zone: timeZone, day: todayIn(timeZone), time: timeIn(timeZone) })))
 }
 
-const maxNewsAgeMs = 7 * dayLength
+const maxNewsAgeMs = 7 * dayMs
 export const maxMailsPerDay = 3
 
 const switchColumns: Record<NotificationSwitch, SQL> = {
@@ -73,5 +73,5 @@ export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: S
 }
 
 /** Mails wait a little, since a reader who is online may see the news without them. */
-export const newsDelayMs = 10 * minute
+export const newsDelayMs = 10 * minuteMs
 export const newsCutoff = () => ago(newsDelayMs).toISOString()

@@ -1,7 +1,7 @@
 import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
-import { ago, dayLength, now } from '../clock'
+import { ago, dayMs, now } from '../clock'
 import { notices } from '../db/schema'
 import { describeError } from '../log'
 import { MailError, type MailMessage } from '../mail'
@@ -65,5 +65,5 @@ async function buildMail(
 
 /** Notices are needed for a week, since `findRecipients` looks back that far. */
 export async function deleteOldNotices({ db }: Services) {
-  await db.delete(notices).where(lt(notices.createdAt, ago(8 * dayLength)))
+  await db.delete(notices).where(lt(notices.createdAt, ago(8 * dayMs)))
 }

@@ -1,6 +1,6 @@
 import type { DayState, StampStyle, StreakKind, Threshold } from '@contract/keys'
 import type { Day } from '@contract/records'
-import { dayLength } from '../clock'
+import { dayMs } from '../clock'
 
 /** The rules for earning a stamp, in force from `day` on. */
 export interface DayRule {
@@ -20,8 +20,8 @@ interface Streak {
 const daysOffPerMonth = 2
 
 // In memory, days are counted from 1970, so that the streaks of ten years are found within a millisecond.
-const toDayNumber = (day: Day) => Date.parse(day) / dayLength
-const toDay = (dayNumber: number): Day => new Date(dayNumber * dayLength).toISOString().slice(0, 10)
+const toDayNumber = (day: Day) => Date.parse(day) / dayMs
+const toDay = (dayNumber: number): Day => new Date(dayNumber * dayMs).toISOString().slice(0, 10)
 /** All days from Monday to Sunday have the same week number. The offset is 3 because 1970 began on a Thursday. */
 const toWeekNumber = (dayNumber: number) => Math.floor((dayNumber + 3) / 7)
 

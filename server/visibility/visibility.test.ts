@@ -4,7 +4,7 @@ import { visibilities, type Visibility } from '@contract/keys'
 import { isForEverybody, isForFriends, isForOthers, stricterOf } from '@contract/visibility'
 import { sqlArray, rows } from '../db'
 import { customShelves, readerSettings, reviews, shelfBooks, userBooks, users } from '../db/schema'
-import { reviewAudience } from '../library/reviews'
+import { loadReviewAudience } from '../library/reviews'
 import { addBook, befriend, block, useServer, type TestReader } from '../testing'
 import { seesBook, seesProgress, seesReview, seesShelf } from './index'
 
@@ -106,7 +106,7 @@ describe('reviews', () => {
       select from reviews join user_books on user_books.id = user_book_id join reader_settings using (user_id)
       where ${seesReview(viewer)}`)).toEqual([true, ...expected, false])
     // The app shows the same audience to the review's author.
-    const { most } = await reviewAudience(server.db, owner.id, book)
+    const { most } = await loadReviewAudience(server.db, owner.id, book)
     const displayedLevel = stricterOf(reviewLevel, most)
     expect([isForFriends(displayedLevel), isForEverybody(displayedLevel)]).toEqual(expected)
   })

@@ -34,7 +34,7 @@ export function useHomePage() {
     } catch (error) {
       failed.value = !library.home
       if (failed.value) reportError(error)
-      else ui.refreshError(error)
+      else ui.handleRefreshError(error)
       return false
     }
   }
@@ -54,7 +54,7 @@ export function useHomePage() {
   useLiveStream({ update: loadSharedReads })
 
   useAutoRefetch(() => {
-    void loadHome(ui.refreshError)
+    void loadHome(ui.handleRefreshError)
     void loadSharedReads()
   })
 

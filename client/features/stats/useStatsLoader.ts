@@ -35,7 +35,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
   watch(() => toValue(requestPath), () => reload(), { immediate: true })
   useAutoRefetch(async () => {
     const path = toValue(requestPath)
-    if (!path || !data.value) return reload(ui.refreshError)
+    if (!path || !data.value) return reload(ui.handleRefreshError)
     const isNewest = startCall()
     const response = await stats.get(path, force)
     if (isNewest()) data.value = response

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { z } from 'zod'
 import { isShuttingDown, shutdownSignal } from '../../background'
-import { ago, minute, now } from '../../clock'
+import { ago, minuteMs, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
 import { rejectWaitingRequests, pauseRequests, waitForRequestSlot } from './requestQueue'
@@ -23,8 +23,8 @@ export class CatalogueUnavailable extends Error {}
 /** The timeout for readers includes the wait in the queue. The general one only starts when the request is sent. */
 const [readerTimeoutMs, requestTimeoutMs] = [5000, 20_000]
 /** Requests are retried for this long if the rate limit is exceeded. Then the catalogue counts as unavailable. */
-const maxRefusalMs = minute
-const outageMs = minute
+const maxRefusalMs = minuteMs
+const outageMs = minuteMs
 /** The row of `job_runs` that tells all servers about an outage. */
 const outageJobName = 'outside catalogue away'
 
@@ -127,7 +127,7 @@ export const tooManyRequests = 429
 function retryAfterMs(response: Response): number {
   const seconds = Number(response.headers.get('retry-after') ?? NaN)
   const isValid = seconds >= 0
-  return Math.min(isValid ? seconds * 1000 : 5000, minute)
+  return Math.min(isValid ? seconds * 1000 : 5000, minuteMs)
 }
 
 /** The outside catalogue wants clients to identify themselves. It allows more requests if they name a contact. */

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown, waitUpTo } from '../../background'
-import { ago, hour, minute, now } from '../../clock'
+import { ago, hourMs, minuteMs, now } from '../../clock'
 import { firstRow, sqlArray, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
 import { compareWithCatalogue } from '../recognise'
@@ -66,7 +66,7 @@ let lastTimeoutAt = new Date(0)
 export async function lookUpEditions({ db, config }: CatalogueContext, workId: Id) {
   const context = { db, config, hasPriority: true }
   if (!isCatalogueConfigured(context)) return
-  const timeoutMs = lastTimeoutAt > ago(minute) ? shortTimeoutMs : longTimeoutMs
+  const timeoutMs = lastTimeoutAt > ago(minuteMs) ? shortTimeoutMs : longTimeoutMs
   const isDone = await waitUpTo(timeoutMs, () => fetchDetailsOnce(context, workId))
   // Short timeouts don't count, since normal responses may take longer.
   if (!isDone && timeoutMs === longTimeoutMs) lastTimeoutAt = now()
@@ -114,7 +114,7 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
     await lookUp()
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
-    const nextAttemptAt = new Date(now().getTime() + hour)
+    const nextAttemptAt = new Date(now().getTime() + hourMs)
     await db.execute(sql`
       update works set looked_up_at = null, detailed_at = null, look_again_at = ${nextAttemptAt.toISOString()}
       where id = ${workId}`)

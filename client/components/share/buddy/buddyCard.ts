@@ -3,7 +3,7 @@ import { createShareCanvas, type Context } from '../engine/canvas'
 import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
-import { fittingSize, shortenNames, drawEllipsizedText, drawStyledText } from '../engine/text'
+import { fittingFontSize, shortenNames, drawEllipsizedText, drawStyledText } from '../engine/text'
 import { textRecordingContext } from '../engine/textRecording'
 import { creamText, defaultSharePalette, type SharePalette } from '../engine/themes'
 import { drawAvatarRow, type CardPerson } from './avatars'
@@ -89,7 +89,7 @@ async function drawBuddyHeader(
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'
   // Reduce the font size of long labels before shortening them.
-  const labelSize = Math.max(minLabelSize, fittingSize(ctx, [label], labelWidth, fontSize, labelFont))
+  const labelSize = Math.max(minLabelSize, fittingFontSize(ctx, [label], labelWidth, fontSize, labelFont))
   drawEllipsizedText(ctx, label, labelLeft, middle, labelWidth, { font: labelFont(labelSize), colour: creamText })
   return margin + Math.max(logoSize, avatarSize)
 }

@@ -2,7 +2,7 @@ import { drawStarRow } from '../cards/stars'
 import type { Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
 import {
-  fittingSize, shortenNames, drawFittedFigure, drawEllipsizedText, drawStyledText, measureTextWidth,
+  fittingFontSize, shortenNames, drawFittedFigure, drawEllipsizedText, drawStyledText, measureTextWidth,
 } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
@@ -115,7 +115,7 @@ function drawFooter(card: BuddyCard, { favourite, longest }: YearTogetherCardMod
 function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
   const contentWidth = width - 2 * margin
   const fontOf = (size: number) => textFont(size, 500)
-  const size = Math.max(footerFont.minSize, fittingSize(ctx, [text], contentWidth, footerFont.size, fontOf))
+  const size = Math.max(footerFont.minSize, fittingFontSize(ctx, [text], contentWidth, footerFont.size, fontOf))
   ctx.font = fontOf(size)
   const shortText = shortenNames(ctx, text, [title], contentWidth)
   drawStyledText(ctx, shortText, margin, y, { font: fontOf(size), colour: creamText, alpha: 0.85 })

@@ -6,7 +6,7 @@ import { fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
 import { drawBadgeLadder, ladderHeight, type BadgeLadderStep } from './badgeLadder'
 import { badgeDiscColor, badgeSvg, type BadgePicture } from './badgeSvg'
-import { centre, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
+import { centreX, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
 
 export interface BadgeCardModel {
   badge: BadgePicture
@@ -48,17 +48,17 @@ async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, mode
 
   if (model.kicker) {
     const kickerStyle = { font: kickerText.font, colour: palette.accent }
-    drawStyledText(ctx, model.kicker, centre, y + kickerText.baseline, kickerStyle)
+    drawStyledText(ctx, model.kicker, centreX, y + kickerText.baseline, kickerStyle)
     y += kickerText.height
   }
 
   const titleStyle = { font: displayFont(titleSize), colour: palette.light }
-  drawEllipsizedText(ctx, model.title, centre, y + titleText.baseline * titleSize, titleText.maxWidth, titleStyle)
+  drawEllipsizedText(ctx, model.title, centreX, y + titleText.baseline * titleSize, titleText.maxWidth, titleStyle)
   y += titleText.lineHeight * titleSize
 
   const factStyle = { font: factText.font, colour: palette.light, alpha: 0.85 }
   factLines.forEach((line, i) => {
-    drawStyledText(ctx, line, centre, y + factText.baseline + factText.lineHeight * i, factStyle)
+    drawStyledText(ctx, line, centreX, y + factText.baseline + factText.lineHeight * i, factStyle)
   })
   y += factsHeight(factLines)
 
@@ -106,18 +106,18 @@ async function drawDisc(
 ) {
   const radius = size / 2
   const middle = top + discRingWidth + radius
-  fillDisc(ctx, centre, middle, radius + discRingWidth, hexToRgba(accent, 0.25))
-  fillDisc(ctx, centre, middle, radius, badgeDiscColor)
+  fillDisc(ctx, centreX, middle, radius + discRingWidth, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centreX, middle, radius, badgeDiscColor)
 
   const badgeSize = relativeBadgeSize * size
   const pixelsPerUnit = ctx.getTransform().a
   const doublePixelSize = Math.round(2 * badgeSize * pixelsPerUnit)
   const picture = await svgToImage(badgeSvg(badge, doublePixelSize, { gold: true, unreached: showsAllLevels }))
-  ctx.drawImage(picture, centre - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
+  ctx.drawImage(picture, centreX - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
   const dateFigure = { text: date, y: top + dateText.dateBaseline, size: dateText.dateSize }
-  drawFigureWithCaption(ctx, palette, centre, dateFigure, { text: earned, y: top + dateText.captionBaseline })
+  drawFigureWithCaption(ctx, palette, centreX, dateFigure, { text: earned, y: top + dateText.captionBaseline })
 }

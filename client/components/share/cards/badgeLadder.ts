@@ -1,6 +1,6 @@
 import { fillDisc, hexToRgba, type Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
-import { fittingSize, drawEllipsizedText, drawStyledText } from '../engine/text'
+import { fittingFontSize, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 import { ruleWidth } from './layout'
 
@@ -34,7 +34,7 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
   const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= textWidth)
 
   const dates = steps.flatMap(({ date }) => date ?? [])
-  const dateFont = textFont(fittingSize(ctx, dates, textWidth, dateText.maxSize, textFont))
+  const dateFont = textFont(fittingFontSize(ctx, dates, textWidth, dateText.maxSize, textFont))
 
   drawLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, palette)
   steps.forEach((step, i) => {

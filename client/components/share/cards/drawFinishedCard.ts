@@ -3,9 +3,9 @@ import { drawBookCover } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
 import { cardShape, type ShareFormat } from '../engine/formats'
 import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard'
-import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
+import { fittingFontSize, fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
-import { centre, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
+import { centreX, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
 import { drawStarRow } from './stars'
 
 export interface CardFigure {
@@ -62,19 +62,19 @@ async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, mode
   const { title, quote, coverWidth, gap } = calculateLayout(ctx, model, height)
 
   let y = contentTop + gap
-  await drawBookCover(ctx, book, centre - coverWidth / 2, y, coverWidth, { rotate: -3, shadow: true, radius: 4 })
+  await drawBookCover(ctx, book, centreX - coverWidth / 2, y, coverWidth, { rotate: -3, shadow: true, radius: 4 })
   y += coverRatio * coverWidth + gap
 
   drawTextBlock(ctx, title, y, palette.light)
   y += blockHeight(title) + spaceBelowTitle
 
   const authorStyle = { font: authorText.font, colour: palette.accent }
-  drawEllipsizedText(ctx, book.author, centre, y + authorText.baseline, textWidth, authorStyle)
+  drawEllipsizedText(ctx, book.author, centreX, y + authorText.baseline, textWidth, authorStyle)
   y += authorText.height
 
   if (rating !== null) {
     const starRowWidth = 6 * stars.size
-    drawStarRow(ctx, rating, centre - starRowWidth / 2, y + stars.top, stars.size, palette.accent)
+    drawStarRow(ctx, rating, centreX - starRowWidth / 2, y + stars.top, stars.size, palette.accent)
     y += stars.height
   }
 
@@ -118,7 +118,7 @@ function wrapTexts(
 function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: string) {
   const { lines, font, size, lineHeight, baseline } = block
   lines.forEach((line, i) => {
-    drawStyledText(ctx, line, centre, top + (baseline + lineHeight * i) * size, { font, colour })
+    drawStyledText(ctx, line, centreX, top + (baseline + lineHeight * i) * size, { font, colour })
   })
 }
 
@@ -126,9 +126,9 @@ function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, 
   drawRule(ctx, top, palette)
   const columnWidth = textWidth / figures.length
   const values = figures.map(({ value }) => value)
-  const size = fittingSize(ctx, values, columnWidth - figuresRow.columnGap, figuresRow.maxSize, displayFont)
+  const size = fittingFontSize(ctx, values, columnWidth - figuresRow.columnGap, figuresRow.maxSize, displayFont)
   figures.forEach(({ value, label }, i) => {
-    const columnCentre = centre - textWidth / 2 + columnWidth * (i + 0.5)
+    const columnCentre = centreX - textWidth / 2 + columnWidth * (i + 0.5)
     const figure = { text: value, y: top + figuresRow.valueBaseline, size }
     const caption = { text: label, y: top + figuresRow.captionBaseline }
     drawFigureWithCaption(ctx, palette, columnCentre, figure, caption)

@@ -5,7 +5,7 @@ import { drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 
 /** Horizontal centre, top and bottom of a card's content, in design units. */
-export const centre = designWidth / 2
+export const centreX = designWidth / 2
 export const contentTop = 58
 export const contentBottom = (height: number) => height - 18
 

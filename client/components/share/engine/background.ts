@@ -53,7 +53,7 @@ function paintDots(ctx: Context, width: number, height: number, colour: Colour, 
   for (const dot of shareDots) {
     const [x, y] = [dot.x / 100 * width, dot.y / 100 * height]
     // Close to a word, the dot would look like a full stop.
-    if (!isFree(boxes, x, y, 12 * pixelsPerUnit, 3 * pixelsPerUnit)) continue
+    if (!isClearOfBoxes(boxes, x, y, 12 * pixelsPerUnit, 3 * pixelsPerUnit)) continue
     fillDisc(ctx, x, y, ornamentScale * dot.size * pixelsPerUnit / 2, hexToRgba(colour, dot.alpha))
   }
 }
@@ -77,12 +77,12 @@ export function paintSparkles(
     const x = sparkle.x / 100 * width + shift * size
     const y = sparkle.y / 100 * height + shift * size
     const minDistance = size / 2 + 4 * pixelsPerUnit
-    if (isFree(boxes, x, y, minDistance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
+    if (isClearOfBoxes(boxes, x, y, minDistance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
   }
 }
 
 /** Whether a point has a minimum distance from all boxes: `dx` horizontally and `dy` vertically. */
-export function isFree(boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx): boolean {
+export function isClearOfBoxes(boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx): boolean {
   return !boxes.some(box => {
     const isNearX = x + dx > box.x && x - dx < box.x + box.w
     const isNearY = y + dy > box.y && y - dy < box.y + box.h

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { balanceTextLines, ellipsizeText, fitTextLines, fittingSize, shortenNames, wrapTextLines, drawFittedFigure } from './text'
+import { balanceTextLines, ellipsizeText, fitTextLines, fittingFontSize, shortenNames, wrapTextLines, drawFittedFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -61,7 +61,7 @@ test('a word fits at the calculated font size, even if the browser rounds letter
   const evenly = ctx.measureText.bind(ctx)
   ctx.measureText = text => ({ width: text.length * Math.ceil(evenly('a').width) }) as TextMetrics
   const fontOf = (size: number) => `${size}px sans-serif`
-  ctx.font = fontOf(fittingSize(ctx, ['E-book', 'Non-fiction'], 58, 12, fontOf))
+  ctx.font = fontOf(fittingFontSize(ctx, ['E-book', 'Non-fiction'], 58, 12, fontOf))
   expect(ctx.measureText('Non-fiction').width).toBe(55)
 })
 

@@ -79,7 +79,7 @@ export function fitTextLines(ctx: Context, text: string, maxLines: number, width
 }
 
 /** Returns the largest font size at which all texts fit a width. */
-export function fittingSize(
+export function fittingFontSize(
   ctx: Context, texts: readonly string[], width: number, maxSize: number, fontOf: (size: number) => string,
 ): number {
   const longestWidth = (size: number) => Math.max(...texts.map(text => measureTextWidth(ctx, text, fontOf(size))))
@@ -118,6 +118,6 @@ export function drawEllipsizedText(ctx: Context, text: string, x: number, y: num
 export function drawFittedFigure(
   ctx: Context, figure: string, x: number, y: number, width: number, { size, colour }: { size: number, colour: string },
 ) {
-  const reducedSize = fittingSize(ctx, [figure], width, size, displayFont)
+  const reducedSize = fittingFontSize(ctx, [figure], width, size, displayFont)
   drawStyledText(ctx, figure, x, y, { font: displayFont(reducedSize), colour })
 }

@@ -69,7 +69,7 @@ function useTabLoads(tab: Readonly<Ref<Tab>>) {
   })
   // The list shows a placeholder until this first request ends, even if the bookcase has already loaded the books.
   void load()
-  useAutoRefetch(() => states[tab.value] === 'loaded' ? shelf.loadTab(tab.value) : load(ui.refreshError))
+  useAutoRefetch(() => states[tab.value] === 'loaded' ? shelf.loadTab(tab.value) : load(ui.handleRefreshError))
 
   return { loadState: computed(() => states[tab.value]), load }
 }

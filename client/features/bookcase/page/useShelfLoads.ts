@@ -40,7 +40,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => clearFailureAndLoadBooks())
-  useAutoRefetch(() => loadBooks(loadSettingsAndCustomShelves(), ui.refreshError))
+  useAutoRefetch(() => loadBooks(loadSettingsAndCustomShelves(), ui.handleRefreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -25,7 +25,7 @@ export function useBook(id: Id) {
     }
   }
 
-  useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.refreshError))
+  useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.handleRefreshError))
 
   const userBook = computed(() => {
     if (detail.value) return detail.value.myBook
@@ -37,7 +37,7 @@ export function useBook(id: Id) {
 
   bookRemoved.on(({ userBookId }) => {
     // Removing a reading can also delete the review or bring back an earlier reading, so reload the book.
-    if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.refreshError)
+    if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.handleRefreshError)
   })
 
   return { detail, failed, load, userBook, book, colour, showCover }

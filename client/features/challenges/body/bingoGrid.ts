@@ -2,7 +2,7 @@ import { charactersOf } from '@contract/characters'
 import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
 import { roundedRectPath, rotateAbout, svgToImage, type Context } from '@/components/share/engine/canvas'
 import { textFont } from '@/components/share/engine/fonts'
-import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
+import { fittingFontSize, wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
 import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { BingoBody } from './cardBody'
@@ -67,7 +67,7 @@ function drawPrompt(ctx: Context, text: string, centreX: number, centreY: number
   const maxFontSize = 11.25 * textScale
   const minFontSize = 0.75 * maxFontSize
   const semiBoldFont = (size: number) => textFont(size, 600)
-  const fontSize = Math.max(minFontSize, fittingSize(ctx, wordsOf(text), maxWidth, maxFontSize, semiBoldFont))
+  const fontSize = Math.max(minFontSize, fittingFontSize(ctx, wordsOf(text), maxWidth, maxFontSize, semiBoldFont))
   const font = semiBoldFont(fontSize)
   ctx.font = font
 

@@ -1,6 +1,6 @@
 import { hexToRgba } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, measureTextWidth } from '@/components/share/engine/text'
+import { fittingFontSize, measureTextWidth } from '@/components/share/engine/text'
 import { bingoGrid } from './bingoGrid'
 import {
   cardCentreX, contentLeft, contentRight, contentWidth, drawText, strokeRing, type BlockContext, type CardBlock,
@@ -37,7 +37,7 @@ function progressRing(
       const countFont = displayFont(66 * scale)
       drawText(ctx, bookCount, cardCentreX, centreY + 8 * scale, { font: countFont, colour: light, align: 'center' })
       const innerWidthAtCaption = 134 * scale
-      const captionFont = textFont(fittingSize(ctx, [caption], innerWidthAtCaption, 18 * scale, textFont))
+      const captionFont = textFont(fittingFontSize(ctx, [caption], innerWidthAtCaption, 18 * scale, textFont))
       drawText(ctx, caption, cardCentreX, centreY + 34 * scale, { font: captionFont, colour: accent, align: 'center' })
     },
   }

@@ -1,7 +1,7 @@
 import { ruleWidth } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
+import { fittingFontSize, wrapTextLines } from '@/components/share/engine/text'
 import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { LettersBody, SwatchesBody } from './cardBody'
 
@@ -53,7 +53,7 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
   const haveColours = tiles.every(({ hex }) => hex)
   const [tileHeight, captionHeight] = haveColours ? [90 * scale, 19.5 * scale] : [54 * scale, 0]
   const rowGap = 12 * scale
-  const captionFontSize = fittingSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
+  const captionFontSize = fittingFontSize(ctx, tiles.map(({ name }) => name), tileWidth, 13.5 * scale, textFont)
 
   function drawTile(tile: Swatch, left: number, top: number) {
     keepFreeOfStars(left, top, tileWidth, tileHeight)
@@ -106,7 +106,7 @@ function drawNameInside(
   { ctx, palette, scale }: BlockContext, { name, done }: Swatch, centreX: number, centreY: number, maxWidth: number,
 ) {
   const semiBoldFont = (size: number) => textFont(size, 600)
-  const font = semiBoldFont(fittingSize(ctx, wordsOf(name), maxWidth, 12 * scale, semiBoldFont))
+  const font = semiBoldFont(fittingFontSize(ctx, wordsOf(name), maxWidth, 12 * scale, semiBoldFont))
   ctx.font = font
   const lines = wrapTextLines(ctx, name, maxWidth).slice(0, 2)
   const lineHeight = 14 * scale

@@ -3,7 +3,7 @@ import { drawRule } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, fitTextLines, measureTextWidth } from '@/components/share/engine/text'
+import { fittingFontSize, fitTextLines, measureTextWidth } from '@/components/share/engine/text'
 import { cardCentreX, contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
 
 /** Content that replaces the progress in the image of a finished challenge. */
@@ -23,7 +23,7 @@ const ascentOf = (fontSize: number) => 0.85 * fontSize
 export function titleBlock(
   title: string, { ctx, palette: { light }, scale }: BlockContext, align: 'left' | 'center' = 'left',
 ): CardBlock {
-  const fontSize = fittingSize(ctx, wordsOf(title), contentWidth, 48 * scale, displayFont)
+  const fontSize = fittingFontSize(ctx, wordsOf(title), contentWidth, 48 * scale, displayFont)
   const lineHeight = 1.05 * fontSize
   const font = displayFont(fontSize)
   ctx.font = font

@@ -4,7 +4,7 @@ import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { designWidth, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
+import { fittingFontSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { apiAssetUrl } from '@/core/api'
 
@@ -97,7 +97,7 @@ function drawFigures(
   const [numberSize, labelSize] = [36 * scale, 15 * scale]
   const columnWidth = contentWidth / figures.length
   // Reduce the font size if a number is very long.
-  const fittedSize = fittingSize(ctx, figures.map(({ value }) => value), columnWidth - 10, numberSize, displayFont)
+  const fittedSize = fittingFontSize(ctx, figures.map(({ value }) => value), columnWidth - 10, numberSize, displayFont)
   const numberStyle = { font: displayFont(fittedSize), colour: palette.light }
   const labelStyle = { font: textFont(labelSize), colour: palette.accent }
   figures.forEach(({ value, label }, index) => {

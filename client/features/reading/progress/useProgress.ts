@@ -79,7 +79,7 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     sendProgress().catch(error => {
-      if (willBeRetried(error)) ui.refreshError(error) // Shows no toast, since the offline banner is enough.
+      if (willBeRetried(error)) ui.handleRefreshError(error) // Shows no toast, since the offline banner is enough.
       else ui.apiError(error)
       busy.value = false
     })

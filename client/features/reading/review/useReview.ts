@@ -51,7 +51,7 @@ function useLoadReview(userBookId: Id) {
       loading.value = false
     }
   }
-  useAutoRefetch(() => failed.value && loadReview(ui.refreshError))
+  useAutoRefetch(() => failed.value && loadReview(ui.handleRefreshError))
 
   return { widestAudience, loading, failed, loadReview }
 }

@@ -35,7 +35,7 @@ export function useDayWithSession(
 
   const homeByDay = serverRecords((date: Day) => call('GET /home', { query: { date } }))
   const loadFirstDay = () => homeByDay.load(firstDay.value)
-  watch(firstDay, () => loadFirstDay().catch(ui.refreshError))
+  watch(firstDay, () => loadFirstDay().catch(ui.handleRefreshError))
 
   const today = computed(() => {
     if (savedResult.value) return savedResult.value.today

@@ -38,7 +38,7 @@ export function useSessionSummary(userBookId: Id) {
       ])
     } catch (error) {
       if (sessionToSave.value && isNotFound(error)) leaveRemovedBook()
-      else if (isNetworkError(error)) ui.refreshError(error) // Shows no toast, since the offline banner is enough.
+      else if (isNetworkError(error)) ui.handleRefreshError(error) // Shows no toast, only the offline banner.
       else ui.apiError(error)
     }
   }

@@ -1,9 +1,9 @@
-import { centre, contentTop } from '@/components/share/cards/layout'
+import { centreX, contentTop } from '@/components/share/cards/layout'
 import { hexToRgba, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
+import { fittingFontSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 import { contentLeft, contentWidth, maxTextWidth } from '../pictures/layout'
 
@@ -49,21 +49,21 @@ function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, name
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
   const size = sizes[cardShape(height)]
-  const titleSize = Math.max(0.6 * size.title, fittingSize(ctx, [title], contentWidth, size.title, displayFont))
+  const titleSize = Math.max(0.6 * size.title, fittingFontSize(ctx, [title], contentWidth, size.title, displayFont))
 
   const contentHeight = titleSize + titleGap + dayNamesHeight + size.rowHeight * rows.length
   const freeHeight = height - contentTop - bottomMargin - contentHeight
   const titleTop = contentTop + Math.max(4, freeHeight / 2)
   const titleStyle = { font: displayFont(titleSize), colour: palette.light }
-  drawEllipsizedText(ctx, title, centre, titleTop + 0.82 * titleSize, maxTextWidth, titleStyle)
+  drawEllipsizedText(ctx, title, centreX, titleTop + 0.82 * titleSize, maxTextWidth, titleStyle)
 
-  const columns: Columns = [centre - size.columnOffset, centre + size.columnOffset]
+  const columns: Columns = [centreX - size.columnOffset, centreX + size.columnOffset]
   const dayNamesTop = titleTop + titleSize + titleGap
   drawDayNames(ctx, names, columns, dayNamesTop + 14, palette.accent)
 
   const maxFigureWidth = 112
   const figures = rows.flatMap(({ now, then }) => [now, then])
-  const figureFont = displayFont(fittingSize(ctx, figures, maxFigureWidth, size.figure, displayFont))
+  const figureFont = displayFont(fittingFontSize(ctx, figures, maxFigureWidth, size.figure, displayFont))
   rows.forEach((row, index) => {
     const rowTop = dayNamesTop + dayNamesHeight + index * size.rowHeight
     ctx.fillStyle = hexToRgba(palette.accent, 0.3)
@@ -96,9 +96,9 @@ function drawRow(
   drawStyledText(ctx, todaysFigure, columns[0], figureBaseline, { font: figureFont, colour: light })
   drawStyledText(ctx, otherFigure, columns[1], figureBaseline, { font: figureFont, colour: light, alpha: 0.6 })
 
-  drawStyledText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
+  drawStyledText(ctx, name, centreX, middle, { font: textFont(size.name, 600), colour: accent })
   const changeStyle = isHigherToday
     ? { font: textFont(size.change, 600), colour: light }
     : { font: textFont(size.change, 400), colour: light, alpha: 0.75 }
-  drawStyledText(ctx, change, centre, middle + size.lineHeight, changeStyle)
+  drawStyledText(ctx, change, centreX, middle + size.lineHeight, changeStyle)
 }

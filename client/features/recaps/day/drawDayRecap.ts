@@ -1,5 +1,5 @@
 import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
-import { centre, contentTop, ruleWidth } from '@/components/share/cards/layout'
+import { centreX, contentTop, ruleWidth } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, rotateAbout, svgToImage, type Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
@@ -60,7 +60,7 @@ async function drawContent({ ctx, u, height, palette }: CardDrawContext, card: D
   drawHeadline(ctx, card, headlineTop, figureSize, palette)
   drawFigures(ctx, card.figures.slice(0, 2), figuresTop, palette)
   const goalStyle = { font: textFont(15.5, 600), colour: palette.light, alpha: 0.9 }
-  drawEllipsizedText(ctx, card.goal, centre, goalTop + 16, contentWidth, goalStyle)
+  drawEllipsizedText(ctx, card.goal, centreX, goalTop + 16, contentWidth, goalStyle)
   ctx.textAlign = 'left'
   if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), booksTop, palette)
 }
@@ -69,16 +69,16 @@ async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: num
   const borderWidth = 6
   const radius = size / 2
   const middle = top + borderWidth + radius
-  fillDisc(ctx, centre, middle, radius + borderWidth, hexToRgba(accent, 0.25))
-  fillDisc(ctx, centre, middle, radius, badgeDiscColor)
+  fillDisc(ctx, centreX, middle, radius + borderWidth, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centreX, middle, radius, badgeDiscColor)
 
   const imageSize = 0.82 * size
   const sharpImageSize = 2 * Math.round(imageSize * ctx.getTransform().a)
   const stampImage = await svgToImage(stampSvg(kind, { size: sharpImageSize }))
   ctx.save()
-  rotateAbout(ctx, centre, middle, -8)
+  rotateAbout(ctx, centreX, middle, -8)
   ctx.globalAlpha = stamped ? 0.92 : 0.2
-  ctx.drawImage(stampImage, centre - imageSize / 2, middle - imageSize / 2, imageSize, imageSize)
+  ctx.drawImage(stampImage, centreX - imageSize / 2, middle - imageSize / 2, imageSize, imageSize)
   ctx.restore()
 }
 
@@ -89,25 +89,25 @@ function drawHeadline(
   const figureTop = top + 20
   const figureBaseline = figureTop + 0.78 * figureSize
   const nameBaseline = figureTop + figureSize + 14
-  drawStyledText(ctx, kicker, centre, top + 14, { font: textFont(15, 600), colour: accent })
-  drawStyledText(ctx, headline.value, centre, figureBaseline, { font: displayFont(figureSize), colour: light })
-  drawStyledText(ctx, headline.name, centre, nameBaseline, { font: textFont(17), colour: light, alpha: 0.85 })
+  drawStyledText(ctx, kicker, centreX, top + 14, { font: textFont(15, 600), colour: accent })
+  drawStyledText(ctx, headline.value, centreX, figureBaseline, { font: displayFont(figureSize), colour: light })
+  drawStyledText(ctx, headline.name, centreX, nameBaseline, { font: textFont(17), colour: light, alpha: 0.85 })
 }
 
 function drawFigures(
   ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
 ) {
-  const columnCentres = figures.length === 1 ? [centre] : [centre - 75, centre + 75]
+  const columnCentres = figures.length === 1 ? [centreX] : [centreX - 75, centreX + 75]
   const maxNameWidth = 138
   figures.forEach(({ value, name }, index) => {
-    const x = columnCentres[index] ?? centre
+    const x = columnCentres[index] ?? centreX
     drawStyledText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
     drawEllipsizedText(ctx, name, x, top + 46, maxNameWidth, { font: textFont(13.5), colour: accent })
   })
   if (figures.length < 2) return
   const dividerWidth = ruleWidth(ctx)
   ctx.fillStyle = hexToRgba(accent, 0.35)
-  ctx.fillRect(centre - dividerWidth / 2, top + 4, dividerWidth, 42)
+  ctx.fillRect(centreX - dividerWidth / 2, top + 4, dividerWidth, 42)
 }
 
 async function drawBooks(

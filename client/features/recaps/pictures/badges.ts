@@ -2,7 +2,7 @@ import { badgeDiscColor, badgeSvg } from '@/components/share/cards/badgeSvg'
 import { fillDisc, svgToImage } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
+import { fittingFontSize, drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
 import type { RecapBadge, RecapSlide } from '@/utils/recaps/yearReview'
 import { contentLeft, drawKicker, figureLeft, maxTextWidth } from './layout'
 
@@ -24,7 +24,7 @@ export async function drawBadges(card: CardDrawContext, slide: RecapSlide<'badge
 
   const nameFont = (size: number) => textFont(size, 600)
   const names = slide.items.map(({ name }) => name)
-  const nameSize = Math.max(minNameSize, fittingSize(ctx, names, maxNameWidth, 14, nameFont))
+  const nameSize = Math.max(minNameSize, fittingFontSize(ctx, names, maxNameWidth, 14, nameFont))
   ctx.textAlign = 'center'
   for (const [index, badge] of slide.items.entries()) {
     const [column, row] = [index % 3, Math.floor(index / 3)]

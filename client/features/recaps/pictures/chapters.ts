@@ -1,7 +1,7 @@
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
+import { fittingFontSize, fitTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { contentLeft, contentRight, contentWidth, drawKicker, maxTextWidth } from './layout'
 
@@ -112,6 +112,6 @@ function drawStreak(
   kickerBaseline: number,
 ) {
   drawStyledText(ctx, streakKicker, contentLeft, kickerBaseline, { font: textFont(13, 600), colour: accent })
-  const streakFont = displayFont(fittingSize(ctx, [streak], contentWidth, 40, displayFont))
+  const streakFont = displayFont(fittingFontSize(ctx, [streak], contentWidth, 40, displayFont))
   drawStyledText(ctx, streak, contentLeft, kickerBaseline + 42, { font: streakFont, colour: light })
 }

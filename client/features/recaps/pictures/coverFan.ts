@@ -1,4 +1,4 @@
-import { centre } from '@/components/share/cards/layout'
+import { centreX } from '@/components/share/cards/layout'
 import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 
@@ -21,7 +21,7 @@ export function fanPosition(index: number, count: number) {
 export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook[], top: number, width = 68) {
   const shownCovers = covers.slice(0, fanPositions.length)
   const step = width - coverOverlap
-  const left = centre - ((shownCovers.length - 1) * step + width) / 2
+  const left = centreX - ((shownCovers.length - 1) * step + width) / 2
   for (const [index, cover] of shownCovers.entries()) {
     const { rotate, drop } = fanPosition(index, shownCovers.length)
     await drawBookCover(ctx, cover, left + index * step, top + drop, width, { rotate, shadow: true })

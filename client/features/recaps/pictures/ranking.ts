@@ -1,4 +1,4 @@
-import { centre } from '@/components/share/cards/layout'
+import { centreX } from '@/components/share/cards/layout'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
@@ -21,11 +21,11 @@ export async function drawRanking(card: CardDrawContext, books: readonly DrawnBo
   const [favourite, ...others] = books.slice(0, 5)
   if (!favourite) return
   const favouriteWidth = 120
-  await drawBookCover(ctx, favourite, centre - favouriteWidth / 2, layout.coverTop, favouriteWidth, { shadow: true })
+  await drawBookCover(ctx, favourite, centreX - favouriteWidth / 2, layout.coverTop, favouriteWidth, { shadow: true })
   ctx.textAlign = 'center'
   const favouriteTitle = `${favourite.place}. ${favourite.title}`
   const titleStyle = { font: displayFont(28), colour: light }
-  drawEllipsizedText(ctx, favouriteTitle, centre, layout.titleBaseline, contentWidth, titleStyle)
+  drawEllipsizedText(ctx, favouriteTitle, centreX, layout.titleBaseline, contentWidth, titleStyle)
 
   for (const [index, book] of others.entries()) {
     const rowTop = layout.rows.top + layout.rows.height * index

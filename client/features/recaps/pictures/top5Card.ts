@@ -1,4 +1,4 @@
-import { centre } from '@/components/share/cards/layout'
+import { centreX } from '@/components/share/cards/layout'
 import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
@@ -29,7 +29,7 @@ export const drawTop5Card = (
 function drawWithRows(card: CardDrawContext, { title, books }: Top5CardModel) {
   const { ctx, palette } = card
   ctx.textAlign = 'center'
-  drawEllipsizedText(ctx, title, centre, 58, maxTextWidth, { font: displayFont(36), colour: palette.accent })
+  drawEllipsizedText(ctx, title, centreX, 58, maxTextWidth, { font: displayFont(36), colour: palette.accent })
   return drawRanking(card, books, {
     coverTop: 76, titleBaseline: 290,
     rows: { top: 308, height: 62, coverWidth: 36, placeOffset: 37, titleOffset: 32 },
@@ -56,7 +56,7 @@ async function drawWithGrid(card: CardDrawContext, { title, books }: Top5CardMod
   const [favourite] = books
   ctx.textAlign = 'center'
   const titleStyle = { font: displayFont(sizes.title.fontSize), colour: accent }
-  drawEllipsizedText(ctx, title, centre, sizes.title.baseline, maxTextWidth, titleStyle)
+  drawEllipsizedText(ctx, title, centreX, sizes.title.baseline, maxTextWidth, titleStyle)
   if (!favourite) return
   await drawFavourite(card, favourite, sizes.favourite)
 

@@ -35,7 +35,7 @@ export function usePrivacy() {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
       .then(() => { ready.value = true }, handleError)
   }
-  useAutoRefetch(() => ready.value || load(ui.refreshError))
+  useAutoRefetch(() => ready.value || load(ui.handleRefreshError))
 
   const change = (changes: Partial<PrivacySettings>) =>
     privacy.change(changes, () => call('PATCH /me/privacy', { body: changes }).then(trackBookcaseVisibility))

@@ -77,7 +77,7 @@ function useProfileRecord(username: string) {
   void load()
 
   function refresh() {
-    const { blocking: idBeingBlocked } = social
+    const { idBeingBlocked } = social
     const isBeingBlocked = idBeingBlocked === profile.value?.person.id
     if (!isBeingBlocked) loadOrThrow().catch(ignoreApiError)
   }

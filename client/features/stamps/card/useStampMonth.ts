@@ -32,7 +32,7 @@ export function useStampMonth(month: () => Month) {
     })
   }
   watch(month, () => load(), { immediate: true })
-  useAutoRefetch(() => load(ui.refreshError))
+  useAutoRefetch(() => load(ui.handleRefreshError))
 
   return { card, failed, load }
 }

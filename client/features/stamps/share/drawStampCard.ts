@@ -3,7 +3,7 @@ import { castShadow, createShareCanvas, roundedRectPath, type Context } from '@/
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { drawLogoMark } from '@/components/share/engine/logo'
-import { fittingSize, drawStyledText } from '@/components/share/engine/text'
+import { fittingFontSize, drawStyledText } from '@/components/share/engine/text'
 import { recordTextBoxes } from '@/components/share/engine/textRecording'
 import { creamText, type SharePalette } from '@/components/share/engine/themes'
 import { drawStampCardFace, type StampCardFace } from './stampCardFace'
@@ -72,11 +72,11 @@ function drawStats(
   const maxTextWidth = columnWidth - 20
   const labels = stats.map(({ label }) => label)
   const labelFont = (size: number) => textFont(size, 600)
-  const labelSize = fittingSize(ctx, labels, maxTextWidth, 30, labelFont)
+  const labelSize = fittingFontSize(ctx, labels, maxTextWidth, 30, labelFont)
   // Sans-serif, because the digits of the serif font vary in height.
   const valueFont = (size: number) => textFont(size, 500)
   const values = stats.map(({ value }) => value)
-  const valueSize = fittingSize(ctx, values, maxTextWidth, 62, valueFont)
+  const valueSize = fittingFontSize(ctx, values, maxTextWidth, 62, valueFont)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'alphabetic'
   const [valueBaseline, labelBaseline] = [area.y + 66, area.y + 110]

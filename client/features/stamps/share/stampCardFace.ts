@@ -1,7 +1,7 @@
 import type { DayStamp, Month } from '@contract/records'
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, wrapTextLines, drawStyledText } from '@/components/share/engine/text'
+import { fittingFontSize, wrapTextLines, drawStyledText } from '@/components/share/engine/text'
 import { dayStampKind, hasStamp, stampJitter, stampMonthGrid } from '@/utils/stamps/stampDays'
 import { drawStampImage } from './drawStamp'
 import { cardHeight, cardWidth, weekHeight, weekRowCount } from './stampCardLayout'
@@ -68,7 +68,7 @@ function drawTitle(ctx: Context, { monthTitle, labels }: StampCardFace) {
   ctx.textBaseline = 'top'
   drawStyledText(ctx, labels.paperTitle, left, frame.y + offsets.heading, { font: textFont(11, 600), colour })
   const widthBesideStamp = 220
-  const titleSize = fittingSize(ctx, [monthTitle], widthBesideStamp, 30, displayFont)
+  const titleSize = fittingFontSize(ctx, [monthTitle], widthBesideStamp, 30, displayFont)
   drawStyledText(ctx, monthTitle, left, frame.y + offsets.title, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
