@@ -20,8 +20,9 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
 
   const title = computed(() => {
     const badge = singleBadge.value
-    if (!badge || badge.season) return labelText(newBadgesTitle(shownBadges.value))
-    return badgeReachedText(t, te, locale.value, badge)
+    const isLevelReached = !!badge && !badge.season
+    if (isLevelReached) return badgeReachedText(t, te, locale.value, badge)
+    return labelText(newBadgesTitle(shownBadges.value))
   })
 
   const subtitle = computed(() => {
@@ -34,8 +35,8 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
     if (!label) return ''
     const family = labelText(label)
     // The first level of some badges has the same name as the badge.
-    const hasSameName = family === title.value
-    if (hasSameName) return t('challenges.share.level', { ...badge, family })
+    const isFamilyInTitle = family === title.value
+    if (isFamilyInTitle) return t('challenges.share.level', { ...badge, family })
     return t('challenges.badges.levelOf', { ...badge, family })
   }
 

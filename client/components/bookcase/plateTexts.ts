@@ -3,18 +3,18 @@ import type { Id } from '@contract/records'
 import type { useTranslate } from '@/i18n'
 import { caseDateLabel, withoutIds, type CasePage } from '@/utils/bookcase/bookcaseCases'
 
-interface PlateTexts {
+interface PlateTextOptions {
   tab: string
   sort: ShelfSort
   locale: Locale
   t: ReturnType<typeof useTranslate>['t']
   /** Ids of hidden books, which don't count. */
-  dim?: ReadonlySet<Id> | null
+  hiddenIds?: ReadonlySet<Id> | null
 }
 
 /** Returns the texts of all name plates: the number of books and their months, or null for an empty shelf. */
 export function plateTexts(
-  pages: readonly CasePage[], { tab, sort, locale, t, dim: hiddenIds }: PlateTexts,
+  pages: readonly CasePage[], { tab, sort, locale, t, hiddenIds }: PlateTextOptions,
 ): (string | null)[][] {
   return mapLazily(pages, ({ shelves }) => shelves.map(booksOnShelf => {
     const visibleBooks = withoutIds(booksOnShelf, hiddenIds)

@@ -3,24 +3,24 @@ import { computed, onBeforeUnmount, onMounted, ref, type ComputedRef } from 'vue
 const booksPerFrame = 2
 
 /** Functions that add more books to unfinished cases. Only one of them is called in each frame. */
-const bookAdders = new Set<() => void>()
+const frameQueue = new Set<() => void>()
 let isFrameRequested = false
 let isFrameTaken = false
 
-/** Leaves the next frame to other work. */
-export const skipNextFrame = () => { isFrameTaken = true }
+/** Adds no books in the next frame, so that it has time for other work. */
+export const leaveNextFrameFree = () => { isFrameTaken = true }
 
-function addBooksInNextFrames(addBooks: () => void) {
-  bookAdders.add(addBooks)
+function joinFrameQueue(addBooks: () => void) {
+  frameQueue.add(addBooks)
   if (!isFrameRequested) requestAnimationFrame(fillOneCase)
   isFrameRequested = true
 }
 
 function fillOneCase() {
-  const [addBooks] = bookAdders
+  const [addBooks] = frameQueue
   if (!isFrameTaken) addBooks?.()
   isFrameTaken = false
-  isFrameRequested = bookAdders.size > 0
+  isFrameRequested = frameQueue.size > 0
   if (isFrameRequested) requestAnimationFrame(fillOneCase)
 }
 
@@ -31,21 +31,21 @@ function fillOneCase() {
 export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boolean): ComputedRef<Book[]> {
   const allBooks = Infinity
   const renderedCount = ref(isGradual ? 0 : allBooks)
-  const stopAddingBooks = () => bookAdders.delete(addBooks)
+  const leaveFrameQueue = () => frameQueue.delete(addBooks)
 
   function addBooks() {
     renderedCount.value += booksPerFrame
     if (renderedCount.value < books.value.length) return
     // Books that are added later appear at once.
     renderedCount.value = allBooks
-    stopAddingBooks()
+    leaveFrameQueue()
   }
   onMounted(() => {
     if (!isGradual) return
-    skipNextFrame()
-    addBooksInNextFrames(addBooks)
+    leaveNextFrameFree()
+    joinFrameQueue(addBooks)
   })
-  onBeforeUnmount(stopAddingBooks)
+  onBeforeUnmount(leaveFrameQueue)
 
   return computed(() => books.value.slice(0, renderedCount.value))
 }

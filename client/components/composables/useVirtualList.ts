@@ -61,6 +61,13 @@ function useScrollPosition(list: ListElement) {
     const windowHeight = window.innerHeight || heightUntilMeasured
     visibleHeight.value = Math.min(listHeight, windowHeight)
   }
+  function onScroll() {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      keepKeyboardFocus(list, updateScrollTop)
+    })
+  }
+
   useEventListener(window, 'resize', updateVisibleHeight)
   useEventListener(document, 'scroll', ({ target }) => {
     const isPageAroundList = target instanceof Element && target !== list.value && target.contains(list.value)
@@ -73,23 +80,17 @@ function useScrollPosition(list: ListElement) {
   })
   onBeforeUnmount(() => cancelAnimationFrame(frame))
 
-  function onScroll() {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0
-      const focusedRow = document.activeElement
-      const isFocusedByKeyboard = focusedRow?.matches(':focus-visible')
-      updateScrollTop()
-      if (isFocusedByKeyboard) void focusListIfRemoved(focusedRow, list)
-    })
-  }
-
   return { scrollTop, visibleHeight, onScroll }
 }
 
-/** Focuses the list if the focused row was removed by scrolling, so that the scroll keys keep working. */
-async function focusListIfRemoved(row: Element | null, list: ListElement) {
+/** Focuses the list if an update removes the focused row, so that the scroll keys keep working. */
+async function keepKeyboardFocus(list: ListElement, updateRows: () => void) {
+  const focusedElement = document.activeElement
+  const isFocusedByKeyboard = focusedElement?.matches(':focus-visible')
+  updateRows()
+  if (!isFocusedByKeyboard) return
   await nextTick()
-  if (!list.value || row?.isConnected) return
+  if (!list.value || focusedElement?.isConnected) return
   list.value.tabIndex = -1
   list.value.focus({ preventScroll: true })
 }

@@ -90,10 +90,8 @@ export function useImports() {
         const changes = await reloadJobs(openJobs, isPolling)
         isOffline = false
         if (!changes || !isPolling()) return
-        const { hasFinishedRetry, addedCount } = changes
-        if (addedCount > 0) showAddedToast(addedCount)
-        const haveBooksChanged = hasFinishedRetry || addedCount > 0
-        if (haveBooksChanged) return void changedElsewhere.trigger() // This also reloads and polls the jobs.
+        const isReloading = reloadAfterChanges(changes)
+        if (isReloading) return
       } catch (error) {
         if (!isPolling()) return
         const isReplacedOnOtherDevice = isNotFound(error)
@@ -102,6 +100,14 @@ export function useImports() {
         isOffline = true
       }
     }
+  }
+
+  /** Reloads everything if the server has added books or finished a retry. Returns whether it has. */
+  function reloadAfterChanges({ hasFinishedRetry, addedCount }: { hasFinishedRetry: boolean, addedCount: number }) {
+    if (addedCount > 0) showAddedToast(addedCount)
+    const haveBooksChanged = hasFinishedRetry || addedCount > 0
+    if (haveBooksChanged) void changedElsewhere.trigger() // This also reloads and polls the jobs.
+    return haveBooksChanged
   }
 
   /** Returns what the server has done since the last poll, or null if polling has ended meanwhile. */
@@ -113,8 +119,8 @@ export function useImports() {
       const job = await call('GET /imports/:id', { params: { id: previousJob.id } })
       if (isPolling()) updateJob(job)
       hasFinishedRetry ||= hasPendingRetry(previousJob) && job.status === 'ready'
-      const addedMeanwhile = previousJob.total - job.total
-      addedCount += addedMeanwhile
+      const [remainingBefore, remainingNow] = [previousJob.total, job.total]
+      addedCount += remainingBefore - remainingNow
     }
     checkedAt.value = new Date()
     return { hasFinishedRetry, addedCount }
@@ -141,13 +147,13 @@ export function useImports() {
   }
 
   /** Loads the imports, and keeps files that were uploaded meanwhile. */
-  async function load(committedIds: string[] = []) {
+  async function load({ justCommitted = [] }: { justCommitted?: string[] } = {}) {
     const idsBefore = jobs.value.map(({ id }) => id)
     const loadedJobs = await call('GET /imports').catch(ignoreApiError)
     if (loadedJobs) reportUnconfirmedJob(loadedJobs)
-    const storedJobs = loadedJobs ?? jobs.value.filter(({ id }) => !committedIds.includes(id))
+    const uncommittedJobs = jobs.value.filter(({ id }) => !justCommitted.includes(id))
     const uploadedMeanwhile = jobs.value.filter(({ id }) => !idsBefore.includes(id))
-    jobs.value = oneOfEachSource([...uploadedMeanwhile, ...storedJobs])
+    jobs.value = oneOfEachSource([...uploadedMeanwhile, ...loadedJobs ?? uncommittedJobs])
     void pollJobs()
   }
 
@@ -190,8 +196,8 @@ export function useImports() {
     const committedIds: string[] = []
     try {
       let count = 0
-      const matchedJobs = jobs.value.filter(job => job.status === 'ready' || hasPendingRetry(job))
-      for (const job of matchedJobs) {
+      const committableJobs = jobs.value.filter(job => job.status === 'ready' || hasPendingRetry(job))
+      for (const job of committableJobs) {
         count += await commitOrMarkUnconfirmed(job)
         committedIds.push(job.id)
       }
@@ -203,7 +209,7 @@ export function useImports() {
       void booksChanged.trigger()
       void booksImported.trigger()
       // Reload in the background, so that added books aren't offered again.
-      void load(committedIds).then(() => { committing.value = false })
+      void load({ justCommitted: committedIds }).then(() => { committing.value = false })
     }
   }
 

@@ -80,8 +80,8 @@ export function useFocusNeighbourOnRemoval(item: Readonly<Ref<HTMLElement | null
   })
   onUnmounted(() => {
     if (!hadFocus) return
-    const isLastItem = !neighbour?.isConnected
-    if (isLastItem) void focusPageHeading()
+    const isNeighbourGone = !neighbour?.isConnected
+    if (isNeighbourGone) void focusPageHeading()
     else focusIfLost(neighbour?.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
   })
 }

@@ -13,11 +13,13 @@ export function useGoBack() {
 
   return (target?: string) => {
     const isDoubleTap = performance.now() - pressedAt < doubleTapMs
-    if (isDoubleTap || !pageScope?.active) return
+    const hasLeftPage = !pageScope?.active
+    if (isDoubleTap || hasLeftPage) return
     pressedAt = performance.now()
     const previousPage = router.options.history.state.back
-    const replacement = backTarget(previousPage, target)
-    if (replacement === null) router.back()
-    else void router.replace(replacement)
+    const replacementPage = backTarget(previousPage, target)
+    const isTargetPrevious = replacementPage === null
+    if (isTargetPrevious) router.back()
+    else void router.replace(replacementPage)
   }
 }

@@ -31,12 +31,15 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
   }
 
   /** Returns whether the sheet follows the finger. */
-  function move(y: number, time: number): boolean {
+  function followFinger(y: number, time: number): boolean {
     if (!drag || !sheet.value) return false
     const distance = y - drag.startY
     if (!drag.hasBegun) {
       const isScrollingContent = distance < -minDragDistance
-      if (isScrollingContent) endDrag()
+      if (isScrollingContent) {
+        endDrag()
+        return false
+      }
       if (distance < minDragDistance) return false
       drag.hasBegun = true
       sheet.value.style.transition = 'none'
@@ -106,7 +109,8 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
       touchmove(event: TouchEvent) {
         const [finger] = event.touches
         if (!finger || event.defaultPrevented) return
-        if (move(finger.clientY, event.timeStamp) && event.cancelable) event.preventDefault()
+        const isDragging = followFinger(finger.clientY, event.timeStamp)
+        if (isDragging && event.cancelable) event.preventDefault()
       },
       touchend: release,
       touchcancel: release,
@@ -119,7 +123,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
         press(event.clientY, event.timeStamp)
       },
       pointermove(event: PointerEvent) {
-        if (event.pointerType === 'mouse') move(event.clientY, event.timeStamp)
+        if (event.pointerType === 'mouse') followFinger(event.clientY, event.timeStamp)
       },
       pointerup(event: PointerEvent) {
         if (event.pointerType === 'mouse') release()

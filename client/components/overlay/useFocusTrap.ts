@@ -27,7 +27,8 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
   onBeforeUnmount(returnFocus)
 
   watch(element, dialog => {
-    if (!dialog || dialog.contains(document.activeElement)) return
+    const needsFocus = dialog && !dialog.contains(document.activeElement)
+    if (!needsFocus) return
     // The previous dialog may have returned the focus only now.
     opener = focusedElement() ?? opener
     focusFirstIn(dialog)

@@ -24,9 +24,11 @@ export function usePublicCaseLink() {
 
   const load = () => record.load().catch(ui.apiError)
 
-  const { busy, run: setActive } = useAction(async (isActive: boolean, successMessage?: MessageKey) => {
-    const optimisticChange = {}
-    await record.change(optimisticChange, () => isActive ? call('POST /share-link') : call('DELETE /share-link'))
+  const createNewLink = () => call('POST /share-link')
+  const disableLink = () => call('DELETE /share-link')
+  const { busy, run: changeLink } = useAction(async (sendChange: typeof createNewLink, successMessage?: MessageKey) => {
+    const changesBeforeResponse = {}
+    await record.change(changesBeforeResponse, sendChange)
     copyFailures.value = 0
     if (successMessage) ui.toast(successMessage, 'info')
   }, {
@@ -39,9 +41,9 @@ export function usePublicCaseLink() {
 
   const active = computed({
     get: () => link.value?.active ?? false,
-    set: isActive => { void setActive(isActive) },
+    set: isActive => { void changeLink(isActive ? createNewLink : disableLink) },
   })
-  const renew = () => setActive(true, 'sharecase.link.renewed')
+  const renew = () => changeLink(createNewLink, 'sharecase.link.renewed')
 
   return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
 }

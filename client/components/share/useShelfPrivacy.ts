@@ -10,22 +10,23 @@ import { canShareFinished, shelfVisibilities } from './finishedBook'
  * undefined if the book isn't private, but the privacy of the shelves is still loading.
  */
 export function useShelfPrivacy() {
-  /** Undefined while the privacy is loading, and null if loading has failed. */
-  const privacy = shallowRef<ShelfPrivacy | null>()
+  const privacy = shallowRef<ShelfPrivacy | 'loading' | 'failed'>('loading')
 
   async function load() {
     const loadedPrivacy = await call('GET /privacy/shelves').catch(ignoreApiError)
-    privacy.value = loadedPrivacy ?? privacy.value ?? null
+    if (loadedPrivacy) privacy.value = loadedPrivacy
+    else if (privacy.value === 'loading') privacy.value = 'failed'
   }
   onMounted(load)
   useAutoRefetch(load)
 
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
-    const hasFailed = privacy.value === null
-    if (hasFailed) return false
-    if (privacy.value) return canShareFinished(book, shelfVisibilities(privacy.value, book.status, shelfId))
-    const isBookShareable = canShareFinished(book, [])
-    return isBookShareable ? undefined : false // Undefined, since the shelves are still loading.
+    if (privacy.value === 'failed') return false
+    if (privacy.value === 'loading') {
+      const isBookPrivate = !canShareFinished(book, [])
+      return isBookPrivate ? false : undefined
+    }
+    return canShareFinished(book, shelfVisibilities(privacy.value, book.status, shelfId))
   }
 
   return { canShare }

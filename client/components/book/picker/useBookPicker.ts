@@ -22,13 +22,13 @@ const typingPauseMs = 300
 export function useBookPicker(options: BookPickerOptions) {
   const query = ref('')
   const { ownBooks, isLoadingOwnBooks, loadOwnBooks } = useOwnBooks()
-  const { searchResults, isSearching, searchTypedText, stopSearch } = useCatalogueSearch(query)
+  const { searchResults, isSearching, scheduleSearch, stopSearch } = useCatalogueSearch(query)
 
-  watch(query, searchTypedText)
+  watch(query, scheduleSearch)
   watch(() => options.open, isOpen => {
     if (!isOpen) return stopSearch()
     query.value = options.initial ?? ''
-    searchTypedText()
+    scheduleSearch()
     if (!ownBooks.value.length) void loadOwnBooks()
   }, { immediate: true })
 
@@ -59,28 +59,28 @@ function useCatalogueSearch(query: Ref<string>) {
   /** Null while the reader's own books are shown. */
   const searchResults = ref<Book[] | null>(null)
   const isSearching = ref(false)
-  const startCall = latestOnly()
-  const { start: searchSoon, stop: cancelPlannedSearch } = useTimeoutFn(search, typingPauseMs, { immediate: false })
+  const ignoreEarlierSearches = latestOnly()
+  const typingTimer = useTimeoutFn(searchCatalogue, typingPauseMs, { immediate: false })
 
-  function ignorePendingSearch() {
-    cancelPlannedSearch()
-    startCall() // The pending search is then no longer the newest.
-  }
+  const showOwnBooks = () => { searchResults.value = null }
 
   function stopSearch() {
-    ignorePendingSearch()
+    typingTimer.stop()
+    ignoreEarlierSearches()
     isSearching.value = false
   }
 
-  function searchTypedText() {
-    ignorePendingSearch()
-    if (query.value.trim().length >= minSearchLength) return searchSoon()
-    searchResults.value = null
+  function scheduleSearch() {
+    typingTimer.stop()
+    ignoreEarlierSearches()
+    const isLongEnough = query.value.trim().length >= minSearchLength
+    if (isLongEnough) return typingTimer.start()
+    showOwnBooks()
     isSearching.value = false
   }
 
-  async function search() {
-    const isNewest = startCall()
+  async function searchCatalogue() {
+    const isNewest = ignoreEarlierSearches()
     isSearching.value = true
     try {
       const { results } = await call('GET /books/search', { query: { q: query.value.trim() } })
@@ -88,12 +88,13 @@ function useCatalogueSearch(query: Ref<string>) {
     } catch (error) {
       if (!isNewest()) return
       // An empty result of the previous text doesn't apply to the new text.
-      if (!searchResults.value?.length) searchResults.value = null
+      const hasResults = !!searchResults.value?.length
+      if (!hasResults) showOwnBooks()
       social.error(error)
     } finally {
       if (isNewest()) isSearching.value = false
     }
   }
 
-  return { searchResults, isSearching, searchTypedText, stopSearch }
+  return { searchResults, isSearching, scheduleSearch, stopSearch }
 }

@@ -17,6 +17,8 @@ export interface SharedCaseSource {
   bookShelves: string[][]
 }
 
+const [showDecor, caseOrder, sort] = [true, 'newest', 'date'] as const
+
 /** State of a shared bookcase. Its books are always sorted by date, the latest first. */
 export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>) {
   const { t, locale } = useTranslate()
@@ -36,11 +38,10 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
 
   const pages = computed(() => {
     const books = booksOnShelf(toValue(source), tab.value)
-    const sortedBooks = sortShelfBooks(books, 'date', tab.value, skin.value, locale.value)
-    const showDecor = true
-    return splitIntoCases(sortedBooks, skin.value, showDecor, 'newest', 'date')
+    const sortedBooks = sortShelfBooks(books, sort, tab.value, skin.value, locale.value)
+    return splitIntoCases(sortedBooks, skin.value, showDecor, caseOrder, sort)
   })
-  const plates = computed(() => plateTexts(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
+  const plates = computed(() => plateTexts(pages.value, { tab: tab.value, sort, locale: locale.value, t }))
 
   return { tab, caseIndex, skin, pages, plates, label: (shelf: ShelfEntry) => shelfLabel(shelf, t) }
 }

@@ -68,12 +68,12 @@ export async function renderBuddyCard(
 
   paintShareBackground(card.ctx, pixelWidth, pixelHeight, palette, textBoxes)
   // Add a second star of another size beside each star.
-  paintSparkles(card.ctx, pixelWidth, pixelHeight, palette.accent, textBoxes, { scale, shift: 0.5 })
+  paintSparkles(card.ctx, pixelWidth, pixelHeight, palette.accent, textBoxes, { scale, anchor: 'topLeft' })
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas
 }
 
-/** Draws the logo, the label and the avatars in one row. Returns its bottom edge. */
+/** Draws the logo, the label and the avatars in one row. Returns where the text below them begins. */
 async function drawBuddyHeader(
   ctx: Context, width: number, label: string, people: readonly CardPerson[], palette: SharePalette,
   { margin, fontSize, avatarSize }: HeaderSizes,
@@ -91,7 +91,8 @@ async function drawBuddyHeader(
   // Reduce the font size of long labels before shortening them.
   const labelSize = Math.max(minLabelSize, fittingFontSize(ctx, [label], labelWidth, fontSize, labelFont))
   drawEllipsizedText(ctx, label, labelLeft, middle, labelWidth, { font: labelFont(labelSize), colour: creamText })
-  return margin + Math.max(logoSize, avatarSize)
+  const contentTop = margin + Math.max(logoSize, avatarSize)
+  return contentTop
 }
 
 /** Draws the names above the title, and shortens them if necessary. */

@@ -1,4 +1,5 @@
 import { drawStarRow } from '../cards/stars'
+import type { Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
 import { fitTextLines, drawEllipsizedText, drawStyledText, measureTextWidth } from '../engine/text'
 import { creamText } from '../engine/themes'
@@ -7,7 +8,7 @@ import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCa
 import { drawRichText, fittingTextSize, shortenQuote } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
-export interface CardQuote {
+interface FriendReview {
   person: CardPerson
   rating: number | null
   quote: string | null
@@ -17,7 +18,7 @@ export interface ReadTogetherCardModel extends BuddyCardModel {
   title: string
   cover: CardCover
   /** Only the first two are shown. */
-  quotes: CardQuote[] | null
+  quotes: FriendReview[] | null
 }
 
 // Sizes in points.
@@ -28,9 +29,9 @@ const kickerText = { size: 9, height: 19 }
 const titleText = { maxSize: 38, minSize: 22, lineHeight: 0.95, maxLines: 2 }
 const lineText = { maxSize: 11.5, lineHeight: 1.45 }
 const coverSizes = { minRoom: 30, maxRoom: 110, maxHeight: 90, ratio: 0.66 }
-const quotesHeight = 70
-const maxQuotes = 2
-const quoteGap = 10
+const footer = { height: 70, dividerTop: 6, reviewsTop: 15 }
+const maxReviews = 2
+const reviewGap = 10
 const quoteText = { size: 9.5, lineHeight: 1.35, maxLines: 2 }
 const personSizes = { avatar: 18, gap: 5, name: 10, height: 21 }
 const stars = { size: 8, height: 11 }
@@ -41,7 +42,7 @@ export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTML
   return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => drawContent(card, model))
 }
 
-const footerHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? quotesHeight : 0
+const footerHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? footer.height : 0
 
 async function drawContent(card: BuddyCard, model: ReadTogetherCardModel) {
   const { title, line, cover, quotes } = model
@@ -62,7 +63,7 @@ async function drawContent(card: BuddyCard, model: ReadTogetherCardModel) {
   const footerTop = height - margin - footerHeight(model)
   const coverRoom = Math.min(coverSizes.maxRoom, footerTop - blockGap - y)
   if (coverRoom > coverSizes.minRoom) await drawCover(card, cover, y, coverRoom)
-  if (quotes) drawQuotes(card, quotes)
+  if (quotes) drawReviews(card, quotes, footerTop)
 }
 
 /** Draws the title on one line, in a smaller size if necessary, or else on two lines. Returns its height. */
@@ -87,27 +88,20 @@ function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCov
   return drawTiltedCover(ctx, cover, { x, y, width, height, angle: -5, blur: 22 }, palette)
 }
 
-function drawQuotes(card: BuddyCard, quotes: readonly CardQuote[]) {
-  const { ctx, width, height } = card
-  const top = height - margin - quotesHeight + 6
-  drawDivider(ctx, top, width, margin)
-  const shownQuotes = quotes.slice(0, maxQuotes)
-  const quoteWidth = (width - 2 * margin - quoteGap) / Math.max(1, shownQuotes.length)
-  shownQuotes.forEach((quote, i) => {
-    drawQuote(card, quote, margin + i * (quoteWidth + quoteGap), top + 9, quoteWidth)
+function drawReviews(card: BuddyCard, reviews: readonly FriendReview[], footerTop: number) {
+  const { ctx, width } = card
+  drawDivider(ctx, footerTop + footer.dividerTop, width, margin)
+  const shownReviews = reviews.slice(0, maxReviews)
+  const reviewWidth = (width - 2 * margin - reviewGap) / Math.max(1, shownReviews.length)
+  shownReviews.forEach((review, i) => {
+    const x = margin + i * (reviewWidth + reviewGap)
+    drawReview(card, review, x, footerTop + footer.reviewsTop, reviewWidth)
   })
 }
 
-function drawQuote(
-  { ctx, palette: { accent } }: BuddyCard, { person, rating, quote }: CardQuote, x: number, top: number, width: number,
-) {
-  const avatarRadius = personSizes.avatar / 2
-  drawInitialAvatar(ctx, person, x + avatarRadius, top + avatarRadius, personSizes.avatar)
-  const nameOffset = personSizes.avatar + personSizes.gap
-  const nameStyle = { font: textFont(personSizes.name, 600), colour: creamText }
-  ctx.textAlign = 'left'
-  drawEllipsizedText(ctx, person.name, x + nameOffset, top + avatarRadius, width - nameOffset, nameStyle)
-
+function drawReview(card: BuddyCard, { person, rating, quote }: FriendReview, x: number, top: number, width: number) {
+  const { ctx, palette: { accent } } = card
+  drawReviewer(ctx, person, x, top, width)
   let y = top + personSizes.height
   if (rating !== null) {
     drawStarRow(ctx, rating, x, y, stars.size, accent)
@@ -120,4 +114,14 @@ function drawQuote(
   const text = shortenQuote(ctx, quote, width, size, maxLines)
   drawRichText(ctx, [{ text }], x, y, { width, size, lineHeight, boldColour: accent })
   ctx.restore()
+}
+
+function drawReviewer(ctx: Context, person: CardPerson, x: number, top: number, width: number) {
+  const avatarRadius = personSizes.avatar / 2
+  const middle = top + avatarRadius
+  drawInitialAvatar(ctx, person, x + avatarRadius, middle, personSizes.avatar)
+  const nameOffset = personSizes.avatar + personSizes.gap
+  const nameStyle = { font: textFont(personSizes.name, 600), colour: creamText }
+  ctx.textAlign = 'left'
+  drawEllipsizedText(ctx, person.name, x + nameOffset, middle, width - nameOffset, nameStyle)
 }

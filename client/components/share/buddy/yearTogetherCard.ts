@@ -39,10 +39,10 @@ const blockGap = 6
 const kickerText = { size: 8.5, height: 16 }
 const countText = { size: 72, baseline: 50, height: 66 }
 const unitText = { size: 26, baseline: 21, height: 32 }
-const lineText = { maxSize: 10.5, lineHeight: 1.45 }
+const summaryText = { maxSize: 10.5, lineHeight: 1.45 }
 const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, padding: 6, maxDistance: 31, drop: 6, maxDegrees: 16 }
 const coverSizes = { maxHeight: 72, ratio: 0.66, shadowBlur: 14 }
-const footerFont = { size: 9.5, minSize: 6.5 }
+const footerFont = { size: 9.5, minSize: 6.5, lineHeight: 13 }
 /** Sizes of the stars at the full font size. */
 const stars = { size: 8, rowWidth: 52 }
 
@@ -55,7 +55,7 @@ export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTML
 const footerHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite || longest ? 34 : 0
 
 async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
-  const { count, unit, line, covers } = model
+  const { line: summary, covers } = model
   const { ctx, palette: { accent }, width, height } = card
   const footerTop = height - margin - footerHeight(model)
   const contentWidth = width - 2 * margin
@@ -66,22 +66,29 @@ async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
   drawKicker(card, model, y, { margin, size: kickerText.size })
   y += kickerText.height
 
-  ctx.textBaseline = 'alphabetic'
-  // Compensate for the space at the left of large figures.
-  const countStyle = { size: countText.size, colour: accent }
-  drawFittedFigure(ctx, count, margin - 2, y + countText.baseline, contentWidth, countStyle)
-  y += countText.height
-  const unitStyle = { font: displayFont(unitText.size), colour: '#FFFFFF' }
-  drawStyledText(ctx, unit, margin, y + unitText.baseline, unitStyle)
-  y += unitText.height
+  drawCountWithUnit(card, model, y)
+  y += countText.height + unitText.height
 
-  const lineSize = fittingTextSize(ctx, line, contentWidth, lineText.maxSize)
-  const lineStyle = { width: contentWidth, size: lineSize, lineHeight: lineText.lineHeight, boldColour: accent }
-  y += drawRichText(ctx, line, margin, y, lineStyle) + blockGap
+  const size = fittingTextSize(ctx, summary, contentWidth, summaryText.maxSize)
+  const summaryStyle = { width: contentWidth, size, lineHeight: summaryText.lineHeight, boldColour: accent }
+  y += drawRichText(ctx, summary, margin, y, summaryStyle) + blockGap
 
   const coversRoom = Math.min(fan.maxRoom, footerTop - blockGap - y)
   if (coversRoom > fan.minRoom) await drawFan(card, covers.slice(0, fan.maxCovers), y, coversRoom)
-  if (footerHeight(model)) drawFooter(card, model, footerTop + 4)
+  const hasFooter = footerHeight(model) > 0
+  if (hasFooter) drawFooter(card, model, footerTop + 4)
+}
+
+function drawCountWithUnit(
+  { ctx, palette: { accent }, width }: BuddyCard, { count, unit }: YearTogetherCardModel, top: number,
+) {
+  ctx.textBaseline = 'alphabetic'
+  // Compensate for the space at the left of large figures.
+  const countLeft = margin - 2
+  const countStyle = { size: countText.size, colour: accent }
+  drawFittedFigure(ctx, count, countLeft, top + countText.baseline, width - 2 * margin, countStyle)
+  const unitBaseline = top + countText.height + unitText.baseline
+  drawStyledText(ctx, unit, margin, unitBaseline, { font: displayFont(unitText.size), colour: '#FFFFFF' })
 }
 
 /** Draws covers like a fan of cards, with the middle one highest. */
@@ -102,17 +109,19 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
   }
 }
 
-function drawFooter(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, top: number) {
+function drawFooter(card: BuddyCard, model: YearTogetherCardModel, top: number) {
+  const { favourite: favouriteBook, longest: longestBook } = model
   const { ctx, width } = card
   drawDivider(ctx, top, width, margin)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   const firstLineY = top + 7
-  if (favourite) drawFavourite(card, favourite, firstLineY)
-  if (longest) drawLongest(card, longest, favourite ? firstLineY + 13 : firstLineY)
+  const secondLineY = firstLineY + footerFont.lineHeight
+  if (favouriteBook) drawFavouriteBook(card, favouriteBook, firstLineY)
+  if (longestBook) drawLongestBook(card, longestBook, favouriteBook ? secondLineY : firstLineY)
 }
 
-function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
+function drawLongestBook({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
   const contentWidth = width - 2 * margin
   const fontOf = (size: number) => textFont(size, 500)
   const size = Math.max(footerFont.minSize, fittingFontSize(ctx, [text], contentWidth, footerFont.size, fontOf))
@@ -122,7 +131,7 @@ function drawLongest({ ctx, width }: BuddyCard, { text, title }: LongestBook, y:
 }
 
 /** Draws the label, title and rating in one line. Reduces the font size first, and then shortens the title. */
-function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
+function drawFavouriteBook({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
   const { label, title, rating } = favourite
   const contentWidth = width - 2 * margin
   const size = favouriteSizeFor(ctx, favourite, contentWidth)

@@ -36,12 +36,14 @@ export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOpt
 const isIcon = (name: string): name is IconName => Object.hasOwn(iconPaths, name)
 
 function ringsSvg(
-  { levels, level }: BadgePicture, { gold: hasGoldRing = false, unreached: showsAllLevels = true }: BadgeSvgOptions,
+  { levels: levelCount, level: reachedLevel }: BadgePicture,
+  { gold: hasGoldRing = false, unreached: showsAllLevels = true }: BadgeSvgOptions,
 ): string {
-  const ringCount = showsAllLevels ? levels : Math.min(level, levels)
+  const ringCount = showsAllLevels ? levelCount : Math.min(reachedLevel, levelCount)
   return Array.from({ length: ringCount }, (_, index) => {
-    const isGold = hasGoldRing && index === level - 1
-    const levelColour = index < level ? colours.disc : colours.unreached
+    const level = index + 1
+    const isGold = hasGoldRing && level === reachedLevel
+    const levelColour = level <= reachedLevel ? colours.disc : colours.unreached
     const colour = isGold ? colours.gold : levelColour
     // Avoid long decimals such as 36.39999999999999.
     const radius = Number(ringRadius(index).toFixed(1))

@@ -6,7 +6,7 @@ import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard
 import { fittingFontSize, fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
 import { centreX, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
-import { drawStarRow } from './stars'
+import { drawStarRow, starRowWidth } from './stars'
 
 export interface CardFigure {
   value: string
@@ -73,8 +73,7 @@ async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, mode
   y += authorText.height
 
   if (rating !== null) {
-    const starRowWidth = 6 * stars.size
-    drawStarRow(ctx, rating, centreX - starRowWidth / 2, y + stars.top, stars.size, palette.accent)
+    drawStarRow(ctx, rating, centreX - starRowWidth(stars.size) / 2, y + stars.top, stars.size, palette.accent)
     y += stars.height
   }
 
@@ -89,13 +88,21 @@ function calculateLayout(ctx: Context, model: FinishedCardModel, height: number)
   const bookHeight = blockHeight(title) + spaceBelowTitle + authorText.height + ratingHeight
   const figuresHeight = model.figures.length ? figuresRow.height : 0
   const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(textHeight => textHeight > 0)
-  const gapWithCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
+  const coverWidth = reduceCoverToFit(sizes.cover, textHeights, height)
+  const gap = Math.min(maxGap, gapBetweenBlocks(coverWidth, textHeights, height))
+  return { title, quote, coverWidth, gap }
+}
 
-  // Reduce the cover if a long title and a quote need the space.
-  const gapCount = textHeights.length + 2
-  const missingHeight = Math.max(0, minGap - gapWithCover(sizes.cover)) * gapCount
-  const coverWidth = sizes.cover - missingHeight / coverRatio
-  return { title, quote, coverWidth, gap: Math.min(maxGap, gapWithCover(coverWidth)) }
+const gapBetweenBlocks = (coverWidth: number, textHeights: readonly number[], height: number) =>
+  evenGap([coverRatio * coverWidth, ...textHeights], height)
+
+/** Reduces the width of the cover if a long title and a quote would leave too little space between the blocks. */
+function reduceCoverToFit(coverWidth: number, textHeights: readonly number[], height: number): number {
+  const blockCount = textHeights.length + 1
+  const gapCount = blockCount + 1
+  const missingGap = Math.max(0, minGap - gapBetweenBlocks(coverWidth, textHeights, height))
+  const missingHeight = missingGap * gapCount
+  return coverWidth - missingHeight / coverRatio
 }
 
 function wrapTexts(

@@ -2,11 +2,14 @@ import type { Context } from '../engine/canvas'
 
 const emptyColour = 'rgba(247,230,200,0.25)'
 
+const starCount = 5
+const starDistance = (size: number) => 1.25 * size
+export const starRowWidth = (size: number) => (starCount - 1) * starDistance(size) + size
+
 /** Draws a rating as five stars, and returns their width. */
 export function drawStarRow(ctx: Context, rating: number, x: number, y: number, size: number, colour: string): number {
-  const distance = 1.25 * size
-  for (let star = 0; star < 5; star++) {
-    const left = x + star * distance
+  for (let star = 0; star < starCount; star++) {
+    const left = x + star * starDistance(size)
     starPath(ctx, left + size / 2, y + size / 2, size / 2)
     ctx.fillStyle = emptyColour
     ctx.fill()
@@ -19,7 +22,7 @@ export function drawStarRow(ctx: Context, rating: number, x: number, y: number, 
     ctx.fillRect(left, y, filledShare * size, size)
     ctx.restore()
   }
-  return 4 * distance + size
+  return starRowWidth(size)
 }
 
 function starPath(ctx: Context, x: number, y: number, radius: number) {

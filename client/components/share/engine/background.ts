@@ -66,16 +66,17 @@ function strokeFrame(ctx: Context, width: number, height: number, colour: Colour
   ctx.stroke()
 }
 
-/** Paints the stars that don't touch a box. `shift` moves each one, relative to its size. */
+/** Paints the sparkles that don't touch a box. `anchor` is the point of a sparkle that is at its coordinates. */
 export function paintSparkles(
   ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[],
-  { scale, shift = 0 }: { scale: number, shift?: number },
+  { scale, anchor = 'centre' }: { scale: number, anchor?: 'centre' | 'topLeft' },
 ) {
   const pixelsPerUnit = width / designWidth
   for (const sparkle of shareSparkles) {
     const size = scale * sparkle.size
-    const x = sparkle.x / 100 * width + shift * size
-    const y = sparkle.y / 100 * height + shift * size
+    const distanceToCentre = anchor === 'centre' ? 0 : size / 2
+    const x = sparkle.x / 100 * width + distanceToCentre
+    const y = sparkle.y / 100 * height + distanceToCentre
     const minDistance = size / 2 + 4 * pixelsPerUnit
     if (isClearOfBoxes(boxes, x, y, minDistance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
   }

@@ -4,20 +4,20 @@ import { titleCoverSvg } from '@/utils/covers/titleCover'
 import { fillWithShadow, loadImage, rotateAbout, roundedRectPath, svgToImage, type Context } from './canvas'
 
 const coverPixels = 384
-const images = new Map<string, Promise<HTMLImageElement | null>>()
+const imageRequests = new Map<string, Promise<HTMLImageElement | null>>()
 
-readerChanged.on(() => images.clear())
+readerChanged.on(() => imageRequests.clear())
 
 /** Loads a cover for a canvas. Returns null if there is none. */
 export async function loadCoverImage(url: string): Promise<HTMLImageElement | null> {
   const sizedUrl = sizedCoverUrl(url, coverPixels)
   if (!sizedUrl) return null
-  const knownImage = images.get(sizedUrl)
-  if (knownImage) return knownImage
+  const earlierRequest = imageRequests.get(sizedUrl)
+  if (earlierRequest) return earlierRequest
 
-  const image = requestCover(sizedUrl)
-  images.set(sizedUrl, image)
-  return image
+  const request = requestCover(sizedUrl)
+  imageRequests.set(sizedUrl, request)
+  return request
 }
 
 async function requestCover(sizedUrl: string): Promise<HTMLImageElement | null> {
@@ -26,7 +26,7 @@ async function requestCover(sizedUrl: string): Promise<HTMLImageElement | null> 
     const hasCover = image.naturalWidth > 1 // Some catalogues return a single pixel for a missing cover.
     return hasCover ? image : null
   } catch {
-    images.delete(sizedUrl) // Allow another attempt.
+    imageRequests.delete(sizedUrl) // Allow another attempt.
     return null
   }
 }

@@ -38,28 +38,30 @@ export interface ShareCardSpec {
 export async function renderShareCard(
   { format, scale = 1, theme = 'basis', logo = 'top', label, draw }: ShareCardSpec,
 ): Promise<HTMLCanvasElement> {
-  const width = Math.round(shareFormats[format].width * scale)
-  const height = Math.round(shareFormats[format].height * scale)
-  const card = createShareCanvas(width, height)
-  const content = createShareCanvas(width, height)
+  const pixelWidth = Math.round(shareFormats[format].width * scale)
+  const pixelHeight = Math.round(shareFormats[format].height * scale)
+  const card = createShareCanvas(pixelWidth, pixelHeight)
+  const content = createShareCanvas(pixelWidth, pixelHeight)
   await loadShareFonts()
 
-  const boxesWithoutStars: ExclusionBox[] = []
-  const ctx = textRecordingContext(content.ctx, boxesWithoutStars)
-  const pixelsPerUnit = width / designWidth
+  const starFreeBoxes: ExclusionBox[] = []
+  const ctx = textRecordingContext(content.ctx, starFreeBoxes)
+  const palette = shareThemes[theme]
+  const pixelsPerUnit = pixelWidth / designWidth
+  const toPixels = (units: number) => units * pixelsPerUnit
+  const heightInUnits = pixelHeight / pixelsPerUnit
   const drawContext: CardDrawContext = {
-    ctx, format, theme, palette: shareThemes[theme],
-    w: width, h: height, u: units => units * pixelsPerUnit, height: height / pixelsPerUnit,
-    keepFree: (...box) => { boxesWithoutStars.push(boxInPixels(ctx, ...box)) },
+    ctx, format, theme, palette, w: pixelWidth, h: pixelHeight, u: toPixels, height: heightInUnits,
+    keepFree: (...box) => { starFreeBoxes.push(boxInPixels(ctx, ...box)) },
   }
   const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
-  boxesWithoutStars.push(logoBox)
+  starFreeBoxes.push(logoBox)
 
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
   await draw(drawContext)
 
-  paintThemeBackground(card.ctx, width, height, shareThemes[theme], boxesWithoutStars)
+  paintThemeBackground(card.ctx, pixelWidth, pixelHeight, palette, starFreeBoxes)
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas
 }

@@ -11,9 +11,11 @@ export function measureTextWidth(ctx: Context, text: string, font: string): numb
 /** Splits a text into words and spaces, but not at non-breaking ones, as in `14 %` or a French `8 820`. */
 export const wordsAndSpaces = (text: string) => text.split(/([^\S\u00A0\u202F]+)/).filter(Boolean)
 
+const wordsOf = (text: string) => wordsAndSpaces(text).filter(part => part.trim())
+
 /** Wraps a text to a width. Words that are wider get their own line. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
-  const [firstWord, ...otherWords] = wordsAndSpaces(text).filter(part => part.trim())
+  const [firstWord, ...otherWords] = wordsOf(text)
   if (firstWord === undefined) return []
   const lines: string[] = []
   let line = firstWord

@@ -10,7 +10,7 @@ const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
 
 /** Prepares the context of a card: records its texts, and draws digits in the text font. */
 export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
-  drawDigitsInTextFont(ctx)
+  setTextFontForDigits(ctx)
   recordTextBoxes(ctx, boxes)
   return ctx
 }
@@ -20,14 +20,14 @@ export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   const originalFillText = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)
-    const left = x - width * shareBeforeAnchor(ctx.textAlign)
+    const left = x - width * fractionLeftOfAnchor(ctx.textAlign)
     boxes.push(textBox(ctx, left, y, width))
     originalFillText(text, x, y, ...maxWidth)
   }
 }
 
-/** Draws digits in serif titles with the text font from now on, since serif digits differ in height. */
-export function drawDigitsInTextFont(ctx: Context) {
+/** Lets the context draw digits in serif titles with the text font, since serif digits differ in height. */
+export function setTextFontForDigits(ctx: Context) {
   const originalMeasureText = ctx.measureText.bind(ctx)
   const originalFillText = ctx.fillText.bind(ctx)
 
@@ -37,16 +37,16 @@ export function drawDigitsInTextFont(ctx: Context) {
     const metrics = originalMeasureText(text)
     if (!needsTwoFonts(text)) return metrics
     let width = 0
-    forEachTextPart(ctx, text, part => { width += originalMeasureText(part).width })
+    withFontOfEachPart(ctx, text, part => { width += originalMeasureText(part).width })
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
   ctx.fillText = (text, x, y, ...maxWidth) => {
     if (!needsTwoFonts(text)) return originalFillText(text, x, y, ...maxWidth)
     const align = ctx.textAlign
-    let partX = x - ctx.measureText(text).width * shareBeforeAnchor(align)
+    let partX = x - ctx.measureText(text).width * fractionLeftOfAnchor(align)
     ctx.textAlign = 'left'
-    forEachTextPart(ctx, text, part => {
+    withFontOfEachPart(ctx, text, part => {
       originalFillText(part, partX, y)
       partX += originalMeasureText(part).width
     })
@@ -55,31 +55,32 @@ export function drawDigitsInTextFont(ctx: Context) {
 }
 
 /** Calls a function for each number and for the words between them, after setting the font of that part. */
-function forEachTextPart(ctx: Context, text: string, callback: (part: string) => void) {
+function withFontOfEachPart(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
   const numberSize = (0.86 * fontSize(wordFont)).toFixed(2)
   const numberFont = `500 ${numberSize}px Manrope, sans-serif`
-  for (const part of splitFigureRuns(text)) {
+  const numbersAndWords = splitFigureRuns(text)
+  for (const part of numbersAndWords) {
     ctx.font = isNumber(part) ? numberFont : wordFont
     callback(part)
   }
   ctx.font = wordFont
 }
 
-/** Returns which share of a text is to the left of its x coordinate. */
-function shareBeforeAnchor(align: CanvasTextAlign): number {
+/** Returns which fraction of a text is to the left of its x coordinate. */
+function fractionLeftOfAnchor(align: CanvasTextAlign): number {
   if (align === 'center') return 0.5
   return align === 'right' || align === 'end' ? 1 : 0
 }
 
 /** Distance from the top of a text to its y coordinate, relative to the font size. */
-const shareAboveAnchor: Record<CanvasTextBaseline, number> = {
+const fractionAboveAnchor: Record<CanvasTextBaseline, number> = {
   top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
 }
 
 function textBox(ctx: Context, left: number, y: number, width: number): ExclusionBox {
   const size = fontSize(ctx.font)
-  const top = y - shareAboveAnchor[ctx.textBaseline] * size
+  const top = y - fractionAboveAnchor[ctx.textBaseline] * size
   return boxInPixels(ctx, left, top, width, 1.05 * size)
 }
 

@@ -42,7 +42,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
     preview.value ? manualCases(preview.value, skin.value, current.value.showDecor) : cases.value)
   const shownPlates = computed(() => {
     if (!preview.value) return plates.value
-    const options = { tab: tab.value, sort: 'manual', locale: locale.value, t, dim: hiddenIds.value } as const
+    const options = { tab: tab.value, sort: 'manual', locale: locale.value, t, hiddenIds: hiddenIds.value } as const
     return plateTexts(shownCases.value, options)
   })
   const view = useShownCase({ page, cases: shownCases, caseIndex, skin })
@@ -53,10 +53,10 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
   })
   const dropSlot = computed(() => drag.liftedId.value === null ? null : view.slotOf(drag.liftedId.value))
 
-  const restingIndex = useRestingCase(caseIndex, cases)
+  const visibleIndex = useIndexAfterAnimation(caseIndex, cases)
   const firstBookOfCase = computed(() => {
-    const restingCase = cases.value.find(({ index }) => index === restingIndex.value)
-    return restingCase?.books.find(({ book }) => !hiddenIds.value?.has(book.id))?.book ?? null
+    const visibleCase = cases.value.find(({ index }) => index === visibleIndex.value)
+    return visibleCase?.books.find(({ book }) => !hiddenIds.value?.has(book.id))?.book ?? null
   })
   const columnBook = computed(() => pickedBook.value ?? (hasBookColumn.value ? firstBookOfCase.value : null))
 
@@ -106,14 +106,15 @@ export function useBookInteractions({ page, bookcase, flyToColumn }: BookInterac
 }
 
 /** Index of the visible case. It changes only after the animation between two cases. */
-function useRestingCase(caseIndex: Readonly<Ref<number>>, cases: Readonly<Ref<CasePage[]>>) {
+function useIndexAfterAnimation(caseIndex: Readonly<Ref<number>>, cases: Readonly<Ref<CasePage[]>>) {
   const animationMs = 300
-  const restingIndex = ref(caseIndex.value)
+  const visibleIndex = ref(caseIndex.value)
   watch([caseIndex, cases], ([index, newCases], [, previousCases], onCleanup) => {
-    const updateIndex = () => { restingIndex.value = index }
-    if (newCases !== previousCases) return updateIndex()
+    const updateIndex = () => { visibleIndex.value = index }
+    const isAnimated = newCases === previousCases
+    if (!isAnimated) return updateIndex()
     const timer = setTimeout(updateIndex, animationMs)
     onCleanup(() => clearTimeout(timer))
   })
-  return restingIndex
+  return visibleIndex
 }

@@ -26,8 +26,10 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
 
   const pages = computed(() =>
     buildCases(allBooks.value, visibleBooks.value, skin.value, showDecor.value, caseOrder.value, sort.value))
-  const plates = computed(() =>
-    plateTexts(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: hiddenIds.value }))
+  const plates = computed(() => {
+    const options = { tab: tab.value, sort: sort.value, locale: locale.value, t, hiddenIds: hiddenIds.value }
+    return plateTexts(pages.value, options)
+  })
   const totals = computed(() => shelfTotals(visibleBooks.value.map(toRaw)))
 
   return { all: allBooks, sorted: sortedBooks, visible: visibleBooks, dim: hiddenIds, pages, plates, sum: totals }

@@ -5,7 +5,7 @@ import { createShareCanvas, loadImage, type Context } from '@/components/share/e
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { drawLogoMark } from '@/components/share/engine/logo'
-import { drawDigitsInTextFont } from '@/components/share/engine/textRecording'
+import { setTextFontForDigits } from '@/components/share/engine/textRecording'
 import { shareThemes, type ShareThemeId } from '@/components/share/engine/themes'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
@@ -74,7 +74,7 @@ async function drawCard(
     const page = pages[index]
     if (page) await drawCase(ctx, bounds, page, plates[index] ?? [], { ...card, realCovers, picture, wallColours })
   }
-  drawDigitsInTextFont(ctx)
+  setTextFontForDigits(ctx)
   drawFigures(ctx, width, height, figures, palette.light)
   return canvas
 }

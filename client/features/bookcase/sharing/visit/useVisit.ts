@@ -1,6 +1,6 @@
 import { ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
-import { takeWantedBook } from '@/components/bookcase/visit/wantedBook'
+import { takeBookChosenAsGuest } from '@/components/bookcase/visit/bookChosenAsGuest'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareTokenPattern } from '@/core/shareLinks'
@@ -13,35 +13,37 @@ import { useAddToTbr } from './useVisitedBook'
 export function useVisit(token: string) {
   const auth = useAuthStore()
   const ui = useUiStore()
-  const addWantedBook = useAddWantedBook()
+  const addBookChosenAsGuest = useAddBookChosenAsGuest()
 
-  const status = ref<'loading' | 'gone' | 'shared' | 'public' | 'error'>('loading')
+  const status = ref<'loading' | 'gone' | 'member' | 'public' | 'error'>('loading')
   const memberCase = shallowRef<MemberCase | null>(null)
   const publicCase = shallowRef<PublicCase | null>(null)
 
   async function load() {
-    if (!shareTokenPattern.test(token)) {
+    const isValidLink = shareTokenPattern.test(token)
+    if (!isValidLink) {
       status.value = 'gone'
       return
     }
+    await loadCase()
+    const hasResponse = status.value !== 'error'
+    if (auth.signedIn && hasResponse) await addBookChosenAsGuest(memberCase.value)
+  }
+
+  async function loadCase() {
     status.value = 'loading'
     try {
-      await loadCase()
+      if (auth.signedIn) {
+        memberCase.value = await call('GET /k/:token', { params: { token } })
+        status.value = 'member'
+      } else {
+        publicCase.value = await call('GET /public/k/:token', { params: { token } })
+        status.value = 'public'
+      }
     } catch (error) {
       const isGone = error instanceof ApiError && error.status === 404
       status.value = isGone ? 'gone' : 'error'
       if (!isGone) ui.apiError(error)
-    }
-    if (auth.signedIn && status.value !== 'error') await addWantedBook(memberCase.value)
-  }
-
-  async function loadCase() {
-    if (auth.signedIn) {
-      memberCase.value = await call('GET /k/:token', { params: { token } })
-      status.value = 'shared'
-    } else {
-      publicCase.value = await call('GET /public/k/:token', { params: { token } })
-      status.value = 'public'
     }
   }
 
@@ -53,13 +55,13 @@ export function useVisit(token: string) {
   return { status, memberCase, publicCase, load }
 }
 
-/** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
-function useAddWantedBook() {
+/** Adds the book that the reader chose before signing in, even if the link was renewed since. */
+function useAddBookChosenAsGuest() {
   const ui = useUiStore()
   const addToTbr = useAddToTbr()
 
   return async (memberCase: MemberCase | null) => {
-    const id = takeWantedBook()
+    const id = takeBookChosenAsGuest()
     if (!id) return
     try {
       const bookInCase = memberCase?.books.find(({ book }) => book.id === id)?.book

@@ -7,7 +7,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Adds books of a shared bookcase to the visitor's TBR. */
+/** Adds books of a shared bookcase to the visitor's TBR, and stores their new status in the book. */
 export function useAddToTbr() {
   const library = useLibraryStore()
   const ui = useUiStore()
@@ -16,7 +16,6 @@ export function useAddToTbr() {
   return async (book: Book) => {
     try {
       const added = await library.add(book.id, 'tbr')
-      // Show the new status if the book is selected again.
       Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
       ui.toast('sharecase.book.added', 'info')
       warnAfterAdding(book)
@@ -28,18 +27,19 @@ export function useAddToTbr() {
 
 /** Description of a book in a shared bookcase, and its status in the visitor's library. */
 export function useVisitedBook(book: Book) {
-  const addToTbr = useAddToTbr()
+  const addAndUpdateStatus = useAddToTbr()
 
   const description = ref<string | null>()
-  call('GET /books/:id', { params: { id: book.id } })
-    .then(({ description: loadedDescription, avoid: warningTopics }) => {
-      description.value = loadedDescription
-      book.avoid = warningTopics
-    }).catch(ignoreApiError)
+  async function loadDescriptionAndWarnings() {
+    const details = await call('GET /books/:id', { params: { id: book.id } })
+    description.value = details.description
+    book.avoid = details.avoid
+  }
+  loadDescriptionAndWarnings().catch(ignoreApiError)
 
   const status = ref(book.myStatus)
   const { busy: adding, run: add } = useAction(async () => {
-    await addToTbr(book)
+    await addAndUpdateStatus(book)
     status.value = book.myStatus
   })
 
