@@ -6,6 +6,8 @@ import { dayKey } from '@/utils/dates/days'
 import { formatCount } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
+const progressKey = 'challenges.sub.plain'
+
 /** Names and progress texts of badges. */
 export function useBadgeTexts() {
   const { t, locale } = useTranslate()
@@ -15,7 +17,7 @@ export function useBadgeTexts() {
   const nameOf = (badge: Achievement) => translateSeasonLabel(t, badgeName(badge))
   const levelName = (key: string) => translateSeasonLabel(t, badgeTitle({ key }))
 
-  const progressText = ({ progress, target }: Achievement) => t('challenges.sub.plain', {
+  const progressText = ({ progress, target }: Achievement) => t(progressKey, {
     done: formatCount(progress, locale.value), total: formatCount(target, locale.value),
   })
 
@@ -23,9 +25,9 @@ export function useBadgeTexts() {
     const { season, earnedAt } = badge
     const showsDate = season && earnedAt && !isFresh
     if (showsDate) return formatDayMonth(dayOf(earnedAt), locale.value)
-    const status = badgeStatus(badge, isFresh)
-    const isProgress = status.key === 'challenges.sub.plain'
-    return isProgress ? progressText(badge) : translateSeasonLabel(t, status)
+    const label = badgeStatus(badge, isFresh)
+    const hasUnformattedNumbers = label.key === progressKey
+    return hasUnformattedNumbers ? progressText(badge) : translateSeasonLabel(t, label)
   }
 
   return { t, locale, earnedOn, nameOf, levelName, progressText, statusOf }

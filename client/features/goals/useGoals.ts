@@ -31,9 +31,7 @@ export function useGoals(year?: number) {
   const { value: plan, failed, load: loadPlan } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (newPlan, previousPlan) => {
-    if (!newPlan) return
-    const uneditedGoals = goalsOf(previousPlan ?? goals.value)
-    goals.value = mergeEdits(goals.value, uneditedGoals, goalsOf(newPlan))
+    if (newPlan) goals.value = goalsAfterReload(goals.value, previousPlan, newPlan)
   }, { flush: 'sync' })
 
   /** Daily goals to choose from, including the saved one. */
@@ -45,21 +43,27 @@ export function useGoals(year?: number) {
   const load = () => loadPlan().catch(ui.apiError)
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }
-  const { busy: saving, run: save } = useSaveGoals(plan, goals)
+  const { busy: saving, run: saveGoals } = useSaveGoals(goals)
+  const save = () => { if (plan.value) void saveGoals(plan.value.year) }
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }
 
-function useSaveGoals(plan: Readonly<Ref<GoalPlan | null>>, goals: Readonly<Ref<Goals>>) {
+/** Replaces the goals in the form with the reloaded ones, except those that the reader has changed. */
+function goalsAfterReload(goals: Goals, previousPlan: GoalPlan | null | undefined, newPlan: GoalPlan): Goals {
+  const isFirstLoad = !previousPlan
+  return isFirstLoad ? goalsOf(newPlan) : mergeEdits(goals, goalsOf(previousPlan), goalsOf(newPlan))
+}
+
+function useSaveGoals(goals: Readonly<Ref<Goals>>) {
   const { history } = useRouter().options
   const goBack = useGoBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
 
-  return useAction(async () => {
-    if (!plan.value) return
-    await call('PUT /goals/plan', { body: { year: plan.value.year, ...goals.value, today: dayKey() } })
+  return useAction(async (year: number) => {
+    await call('PUT /goals/plan', { body: { year, ...goals.value, today: dayKey() } })
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)

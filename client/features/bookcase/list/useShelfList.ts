@@ -50,26 +50,30 @@ function useTabLoads(tab: Readonly<Ref<Tab>>) {
   const startCall = latestOnly()
 
   async function load(reportError = ui.apiError) {
-    const loadedTab = tab.value
-    const isNewest = startCall()
-    if (states[loadedTab] === 'failed') delete states[loadedTab]
+    const requestedTab = tab.value
+    const isNewestRequest = startCall()
+    if (states[requestedTab] === 'failed') delete states[requestedTab]
     try {
-      await shelf.loadTab(loadedTab)
-      states[loadedTab] = 'loaded'
+      await shelf.loadTab(requestedTab)
+      states[requestedTab] = 'loaded'
     } catch (error) {
-      // Only the latest request can mark its shelf as failed.
-      if (isNewest()) states[loadedTab] = 'failed'
+      const mayStillLoad = !isNewestRequest()
+      if (!mayStillLoad) states[requestedTab] = 'failed'
       reportError(error)
     }
   }
 
   watch(tab, newTab => {
-    states[newTab] = newTab in shelf.tabs ? 'loaded' : undefined
+    const isCached = newTab in shelf.tabs
+    states[newTab] = isCached ? 'loaded' : undefined
     void load()
   })
   // The list shows a placeholder until this first request ends, even if the bookcase has already loaded the books.
   void load()
-  useAutoRefetch(() => states[tab.value] === 'loaded' ? shelf.loadTab(tab.value) : load(ui.handleRefreshError))
+  useAutoRefetch(() => {
+    const hasBooks = states[tab.value] === 'loaded'
+    return hasBooks ? shelf.loadTab(tab.value) : load(ui.handleRefreshError)
+  })
 
   return { loadState: computed(() => states[tab.value]), load }
 }

@@ -45,7 +45,7 @@ interface BookDrag {
   view: ShownCaseView
   /** Whether another book is open. */
   isBusy: () => boolean
-  moveTo: (id: Id, target: number, after: Layout, before: Layout) => void
+  moveTo: (id: Id, target: number, layouts: { before: Layout, after: Layout }) => void
 }
 
 const liftDelayMs = 400
@@ -77,10 +77,12 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     updatePreview()
   })
 
-  function setEdge(side: EdgeSide) {
+  /** Shows the next case at this side after a while, and then one after the other. */
+  function turnCasesTowards(side: EdgeSide) {
     edge.value = side
     edgePager.set(side)
   }
+  const stopTurningCases = () => turnCasesTowards(0)
 
   const runAfter = (delayMs: number, callback: () => void) => { landingTimers.push(setTimeout(callback, delayMs)) }
 
@@ -119,8 +121,8 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     const pageRect = view.pageRect()
     const isOnShelf = layout.value.some(other => other?.id === book.id)
     const [dragX, dragY] = [pointer.x - press.x, pointer.y - press.y]
-    const isLongPress = classifyPress(liftDelayMs, dragX, dragY) === 'lift'
-    if (!slotRect || !pageRect || !isOnShelf || !isLongPress) return endPress()
+    const isHeldStill = classifyPress(liftDelayMs, dragX, dragY) === 'lift'
+    if (!slotRect || !pageRect || !isOnShelf || !isHeldStill) return endPress()
 
     landingTimers.forEach(clearTimeout)
     layoutBeforeDrag.value = layout.value
@@ -157,22 +159,27 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
   function updatePreview() {
     const caseRect = view.caseRect()
     if (!liftedId.value || !layoutBeforeDrag.value || !caseRect) return
-    const { left, top, right, bottom, width, height } = caseRect
-    isOverCase = pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom
-    setEdge(isOverCase ? edgeZone(pointer.x, left, right) : 0)
-    if (!isOverCase) return
-
-    const [percentX, percentY] = [(pointer.x - left) / width * 100, (pointer.y - top) / height * 100]
-    const slot = nearestSlot(skin.value, showDecor.value, percentX, percentY)
-    const target = layoutIndex(skin.value, showDecor.value, caseIndex.value, slot)
+    isOverCase = isPointerIn(caseRect)
+    if (!isOverCase) return stopTurningCases()
+    turnCasesTowards(edgeZone(pointer.x, caseRect.left, caseRect.right))
+    const target = layoutIndexAtPointer(caseRect)
     const isAlreadyThere = preview.value?.[target]?.id === liftedId.value
     if (!isAlreadyThere) preview.value = swapIntoSlot(layoutBeforeDrag.value, liftedId.value, target)
+  }
+
+  const isPointerIn = ({ left, top, right, bottom }: DOMRect) =>
+    pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom
+
+  function layoutIndexAtPointer({ left, top, width, height }: DOMRect): number {
+    const [percentX, percentY] = [(pointer.x - left) / width * 100, (pointer.y - top) / height * 100]
+    const slot = nearestSlot(skin.value, showDecor.value, percentX, percentY)
+    return layoutIndex(skin.value, showDecor.value, caseIndex.value, slot)
   }
 
   async function dropBook({ pointerId, type }: PointerEvent) {
     if (!press || pointerId !== press.pointerId) return
     endPress()
-    setEdge(0)
+    stopTurningCases()
     const [id, before] = [liftedId.value, layoutBeforeDrag.value]
     if (!id || !before) return
 
@@ -181,13 +188,14 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     const after = isDroppedInCase && preview.value ? preview.value : before
     preview.value = after
     await nextTick()
-    animateLanding(id)
+    landBook(id)
     const target = after.findIndex(book => book?.id === id)
     const hasMoved = before[target]?.id !== id
-    if (hasMoved) moveTo(id, target, after, before)
+    if (hasMoved) moveTo(id, target, { before, after })
   }
 
-  function animateLanding(id: Id) {
+  /** Moves the copy of the book into its slot, and then shows the book itself again. */
+  function landBook(id: Id) {
     const landingCopy = liftedCopy.value
     if (!landingCopy) return
     const slotRect = view.bookRect(id)
@@ -204,12 +212,16 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     }
     const landingMs = prefersReducedMotion() ? 100 : 220
     runAfter(landingMs, () => {
-      layoutBeforeDrag.value = null
-      preview.value = null
-      liftedId.value = null
+      endDrag()
       landingCopy.phase = 'landed'
       runAfter(landedRingMs, () => { liftedCopy.value = null })
     })
+  }
+
+  function endDrag() {
+    layoutBeforeDrag.value = null
+    preview.value = null
+    liftedId.value = null
   }
 
   onBeforeUnmount(() => {

@@ -68,16 +68,16 @@ export function usePlacing(
     for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
   }
 
-  async function moveTo(id: Id, target: number, after: Layout, before: Layout) {
+  async function moveTo(id: Id, target: number, { before, after }: Pick<Move, 'before' | 'after'>) {
     const { sort } = current.value
-    const isFirstMove = sort !== 'manual'
-    const earlierOrder = isFirstMove ? earlierManualOrder() : null
-    const unsavedLayout = isFirstMove || !isSaved(before) ? before : undefined
+    const switchesToManual = sort !== 'manual'
+    const earlierOrder = switchesToManual ? earlierManualOrder() : null
+    const layoutToSaveFirst = switchesToManual || !isSaved(before) ? before : undefined
 
     const move: Move = { tab: tab.value, id, before, after }
-    const isMoved = await saveMove(() => shelf.place(move.tab, id, target, after, unsavedLayout))
+    const isMoved = await saveMove(() => shelf.place(move.tab, id, target, after, layoutToSaveFirst))
     if (!isMoved) return
-    if (isFirstMove) offerUndo('kast.move.manual', () => undoFirstMove(move, sort, earlierOrder))
+    if (switchesToManual) offerUndo('kast.move.manual', () => undoSwitchToManual(move, sort, earlierOrder))
     else offerUndo('kast.move.moved', () => undoMove(move))
   }
 
@@ -105,7 +105,7 @@ export function usePlacing(
   }
 
   /** Restores the sorting, and the earlier manual order unless another device has changed it meanwhile. */
-  async function undoFirstMove(move: Move, sort: ShelfSort, earlierOrder: Layout | null) {
+  async function undoSwitchToManual(move: Move, sort: ShelfSort, earlierOrder: Layout | null) {
     const isUnchanged = isSameLayout(savedLayout(move), move.after)
     dismissUndo()
     const requests = [earlierOrder && isUnchanged && restoreLayout(move, earlierOrder), shelf.patchSettings({ sort })]
@@ -130,7 +130,7 @@ export function usePlacing(
     const target = neighbourSlot(book, direction)
     if (target === null) return
     const before = layout.value
-    void moveTo(book.id, target, swapIntoSlot(before, book.id, target), before)
+    void moveTo(book.id, target, { before, after: swapIntoSlot(before, book.id, target) })
     caseIndex.value = Math.floor(target / slotsPerCase.value)
     const position = slotPosition(skin.value, showDecor.value, target)
     // Count only the cases that are shown. Those without visible books are left out.

@@ -15,18 +15,19 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const loading = computed(() => !isLoaded.value && !loadFailed.value)
 
   /** Loads the books, and waits for other requests. Errors are reported only if the books have never been loaded. */
-  async function loadBooks(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
+  async function loadBooksAlongside(otherRequests: Promise<unknown>[], reportError: (error: unknown) => void) {
     const requestedTab = tab.value
     const results = await Promise.allSettled([shelf.loadTab(requestedTab), ...otherRequests])
     const failure = results.find(result => result.status === 'rejected')
-    if (!failure || isTabLoaded(requestedTab)) return
+    const canShowBooks = isTabLoaded(requestedTab)
+    if (!failure || canShowBooks) return
     failedTabs.value.add(requestedTab)
     if (requestedTab === tab.value) reportError(failure.reason)
   }
 
   function clearFailureAndLoadBooks(otherRequests: Promise<unknown>[] = []) {
     failedTabs.value.delete(tab.value)
-    return loadBooks(otherRequests, ui.apiError)
+    return loadBooksAlongside(otherRequests, ui.apiError)
   }
 
   function loadSettingsAndCustomShelves(): Promise<unknown>[] {
@@ -40,7 +41,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => clearFailureAndLoadBooks())
-  useAutoRefetch(() => loadBooks(loadSettingsAndCustomShelves(), ui.handleRefreshError))
+  useAutoRefetch(() => loadBooksAlongside(loadSettingsAndCustomShelves(), ui.handleRefreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -3,7 +3,6 @@ import { computed, ref } from 'vue'
 import { tabs } from '@contract/keys'
 import type { CustomShelf, Id } from '@contract/records'
 import { isNotFound } from '@/core/api'
-import { latestOnly } from '@/core/latest'
 import { useShelfStore } from '@/stores/bookcase'
 import { useReconnectStore } from '@/stores/reconnect'
 import { useUiStore } from '@/stores/ui'
@@ -27,14 +26,12 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
   const libraryBooks = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
   const candidates = computed(() => booksLoaded.value ? libraryBooks.value : [])
   const busy = ref(false)
-  const startEditing = latestOnly()
-  /** Returns false as soon as the sheet has been opened again. */
-  let isStillEditing = startEditing()
+  let openingCount = 0
 
   const isDeleted = (id: Id) => !shelf.custom.some(custom => custom.id === id)
 
   function open(shelfToEdit: CustomShelf | null): Promise<void> {
-    isStillEditing = startEditing()
+    openingCount++
     busy.value = false
     editedShelf.value = shelfToEdit
     name.value = shelfToEdit?.name ?? ''
@@ -44,25 +41,31 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
     return loadBooks(shelfToEdit)
   }
 
+  /** Returns a function that later checks whether the sheet has been opened again. */
+  function createReopenCheck() {
+    const countBefore = openingCount
+    return () => openingCount !== countBefore
+  }
+
   async function loadBooks(shelfToEdit: CustomShelf | null) {
-    const isSameSheet = isStillEditing // Opening the sheet again replaces this function.
+    const wasReopened = createReopenCheck()
     loading.value = true
     try {
       const [shelfBooks] = await Promise.all([
         shelfToEdit ? shelf.loadTab(shelfToEdit.id) : [],
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
-      if (!isSameSheet()) return
+      if (wasReopened()) return
       savedIds = new Set(shelfBooks.map(({ id }) => id))
       chosenIds.value = new Set(savedIds)
       booksLoaded.value = true
     } catch (error) {
-      if (!isSameSheet()) return
+      if (wasReopened()) return
       ui.apiError(error)
       const isDeletedElsewhere = shelfToEdit && isDeleted(shelfToEdit.id)
       if (isDeletedElsewhere) close()
     } finally {
-      if (isSameSheet()) loading.value = false
+      if (!wasReopened()) loading.value = false
     }
   }
 
@@ -80,15 +83,15 @@ export function useShelfSheet(showShelf: (tab: string) => void) {
 
   /** Sends a change, and closes the sheet only if it succeeds. */
   async function saveAndClose(sendChange: () => Promise<unknown>) {
-    const isSameSheet = isStillEditing // Opening the sheet again replaces this function.
+    const wasReopened = createReopenCheck()
     busy.value = true
     try {
       await sendChange()
-      if (isSameSheet()) close()
+      if (!wasReopened()) close()
     } catch (error) {
       ui.apiError(error)
     } finally {
-      if (isSameSheet()) busy.value = false
+      if (!wasReopened()) busy.value = false
     }
   }
 

@@ -74,7 +74,7 @@ export function useReadingWheel() {
     if (userBook) chosen.value = { userBook, prompt: null }
   }
 
-  function draw() {
+  function drawNextCard() {
     if (spinning.value) return
     const recentCardIds = readTarotRecent(deck.value)
     const drawnCard = fillTarotValue(drawTarotCard(deck.value, recentCardIds), tbrBooks.value)
@@ -110,11 +110,12 @@ export function useReadingWheel() {
   function again() {
     closeChosenBook()
     reset()
-    if (mode.value === 'tarot') draw()
+    if (mode.value === 'tarot') drawNextCard()
   }
 
   return {
     tbrBooks, lastFinished, loading, failed, load, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks,
-    card, match, choosingSelf, spin, finishSpin, draw, finishShuffle, reset, choose, closeChosenBook, again,
+    card, match, choosingSelf, spin, finishSpin, drawNextCard, finishShuffle, reset, choose, closeChosenBook,
+    again,
   }
 }

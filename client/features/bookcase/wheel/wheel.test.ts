@@ -67,7 +67,7 @@ test('a spin or shuffle ends even without an event for the end of its animation'
   wheel.closeChosenBook()
   wheel.mode.value = 'tarot'
   await nextTick()
-  wheel.draw()
+  wheel.drawNextCard()
   vi.advanceTimersByTime(10_000)
   expect(wheel.phase.value).toBe('card')
 })

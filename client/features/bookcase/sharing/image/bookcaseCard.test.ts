@@ -42,7 +42,7 @@ const books = Array.from({ length: 40 }, (_, place) => ({
 const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest' = 'newest'): CaseChoice => ({
   tab: 'read', period: 'quarter', settings: { sort, caseOrder, showDecor: true }, skin: 'basis', locale: 'en', packed,
 })
-const sizes = (choice: CaseChoice) => casesToShare(books, choice).pages.map(page => page.books.length)
+const sizes = (choice: CaseChoice) => casesToShare(books, choice).cases.map(page => page.books.length)
 
 test('the image of a manually arranged bookcase can keep or close the gaps left by books from other periods', () => {
   expect(sizes(choose('date', false))).toEqual([15, 5])
@@ -53,20 +53,20 @@ test('the image of a manually arranged bookcase can keep or close the gaps left 
 test('cases without a book of the period are left out, and the next one is shown instead', () => {
   const thisQuarter = books.filter(({ position }) => position === 0 || Number(position) >= 30)
     .map(book => ({ ...book, finishedOn: '2026-04-02' }))
-  const { pages, pageIndexOf } = casesToShare(thisQuarter, choose('manual', false))
-  expect(pages.map(({ index, books }) => [index, books.length])).toEqual([[0, 1], [2, 10]])
-  expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
+  const { cases, indexInImage } = casesToShare(thisQuarter, choose('manual', false))
+  expect(cases.map(({ index, books }) => [index, books.length])).toEqual([[0, 1], [2, 10]])
+  expect([0, 1, 2, 3].map(indexInImage)).toEqual([0, 1, 1, 1])
 })
 
 test('with closed gaps, the image shows the case that contains the first book of the visible case', () => {
-  const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
-  expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
-  expect(pages[0]?.books[0]?.book.id).toBe('b1')
+  const { cases, indexInImage } = casesToShare(books, choose('manual', true, 'oldest'))
+  expect([0, 1, 2, 7].map(indexInImage)).toEqual([0, 0, 1, 0])
+  expect(cases[0]?.books[0]?.book.id).toBe('b1')
 })
 
 test('the image shows the last case if the visible case is beyond its end', () => {
-  expect(casesToShare(books, choose('date', false)).pageIndexOf(7)).toBe(1)
-  expect(casesToShare([], choose('date', false)).pageIndexOf(3)).toBe(0)
+  expect(casesToShare(books, choose('date', false)).indexInImage(7)).toBe(1)
+  expect(casesToShare([], choose('date', false)).indexInImage(3)).toBe(0)
 })
 
 test.each([
@@ -76,6 +76,6 @@ test.each([
 ])('the image leaves out a book that is %s', (_, packed, hidden) => {
   const [, secret, ...others] = books
   const shown = casesToShare([{ ...secret, ...hidden } as UserBook, ...others], choose('manual', packed))
-  const ids = shown.pages.flatMap(page => page.books).map(({ book }) => book.id)
+  const ids = shown.cases.flatMap(page => page.books).map(({ book }) => book.id)
   expect([ids.length, ids.includes('b1')]).toEqual([19, false])
 })

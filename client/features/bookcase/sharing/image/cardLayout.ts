@@ -30,14 +30,7 @@ export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
     maxCaseWidth: (format === 'story' ? maxCaseWidths.story : maxCaseWidths.otherFormats) * unit,
   }
 
-  let grid = fitGrid(area, count, usualColumns(count), caseGap * unit)
-  const isGapWiderThanCase = grid.caseWidth < grid.gap
-  if (isGapWiderThanCase) {
-    const columnsThatFillArea = Math.ceil(Math.sqrt(count * caseAspectRatio * area.width / area.height))
-    grid = fitGrid(area, count, columnsThatFillArea, unit)
-  }
-
-  const { columns, rows, gap, caseWidth } = grid
+  const { columns, rows, gap, caseWidth } = chooseGrid(area, count, unit)
   const [stepX, stepY] = [caseWidth + gap, caseWidth * caseAspectRatio + gap]
   const left = (image.width - columns * stepX + gap) / 2
   const top = headHeight * unit + (area.height - rows * stepY + gap) / 2
@@ -53,6 +46,15 @@ interface CaseArea {
   width: number
   height: number
   maxCaseWidth: number
+}
+
+function chooseGrid(area: CaseArea, caseCount: number, unit: number) {
+  const usualGrid = fitGrid(area, caseCount, usualColumns(caseCount), caseGap * unit)
+  const hasTinyCases = usualGrid.caseWidth < usualGrid.gap
+  if (!hasTinyCases) return usualGrid
+  const columnsThatFillArea = Math.ceil(Math.sqrt(caseCount * caseAspectRatio * area.width / area.height))
+  const narrowGap = unit
+  return fitGrid(area, caseCount, columnsThatFillArea, narrowGap)
 }
 
 function usualColumns(caseCount: number): number {

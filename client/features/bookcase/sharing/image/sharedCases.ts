@@ -21,9 +21,9 @@ export interface CaseChoice {
 }
 
 interface SharedCases {
-  pages: CasePage[]
+  cases: CasePage[]
   /** Converts the index of a case in the bookcase to its index in the image. */
-  pageIndexOf: (caseIndex: number) => number
+  indexInImage: (caseIndex: number) => number
 }
 
 /** Whether the image may show a book. Private books never appear. */
@@ -34,42 +34,44 @@ export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCa
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
   const allowedBooks = allBooks.filter(mayAppearInImage)
   const books = sortShelfBooks(filterByPeriod(allowedBooks, tab, period), sort, tab, skin, locale)
-  if (sort !== 'manual') return withPageIndex(splitIntoCases(books, skin, showDecor, caseOrder, sort))
+  if (sort !== 'manual') return withIndexInImage(splitIntoCases(books, skin, showDecor, caseOrder, sort))
 
-  const pagesWithGaps = keepSlots(allBooks, books, choice)
-  return packed ? closeGaps(books, pagesWithGaps, choice) : withPageIndex(pagesWithGaps)
+  const originalCases = casesWithGaps(allBooks, books, choice)
+  return packed ? casesWithoutGaps(books, originalCases, choice) : withIndexInImage(originalCases)
 }
 
-const withPageIndex = (pages: CasePage[]): SharedCases =>
-  ({ pages, pageIndexOf: caseIndex => nearestPageIndex(pages, caseIndex) })
+const withIndexInImage = (cases: CasePage[]): SharedCases =>
+  ({ cases, indexInImage: caseIndex => nearestCaseIndex(cases, caseIndex) })
 
-/** Keeps the given books in their slots, and removes all others. */
-function keepSlots(allBooks: UserBook[], books: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
+/** Keeps the shared books in their slots, and removes all others. */
+function casesWithGaps(allBooks: UserBook[], sharedBooks: UserBook[], { settings, skin }: CaseChoice): CasePage[] {
   const { sort, caseOrder, showDecor } = settings
-  const ids = new Set(books.map(({ id }) => id))
-  return buildCases(allBooks, books, skin, showDecor, caseOrder, sort).map(page => ({
-    ...page,
-    books: page.books.filter(({ book }) => ids.has(book.id)),
-    shelves: page.shelves.map(shelf => shelf.filter(({ id }) => ids.has(id))),
+  const sharedIds = new Set(sharedBooks.map(({ id }) => id))
+  const isShared = ({ id }: UserBook) => sharedIds.has(id)
+  return buildCases(allBooks, sharedBooks, skin, showDecor, caseOrder, sort).map(({ index, books, shelves }) => ({
+    index,
+    books: books.filter(({ book }) => isShared(book)),
+    shelves: shelves.map(shelf => shelf.filter(isShared)),
   }))
 }
 
-/** Closes the gaps between the books. `pageIndexOf` then finds the first book of a case in its new case. */
-function closeGaps(books: UserBook[], pagesWithGaps: CasePage[], { settings, skin }: CaseChoice): SharedCases {
+/** Closes the gaps between the books. `indexInImage` then finds the first book of a case in its new case. */
+function casesWithoutGaps(books: UserBook[], originalCases: CasePage[], { settings, skin }: CaseChoice): SharedCases {
   // Don't reverse the cases, since a manual order ignores the setting for their order.
-  const pages = splitIntoCases(books, skin, settings.showDecor, 'newest', 'manual')
+  const unreversed = 'newest'
+  const cases = splitIntoCases(books, skin, settings.showDecor, unreversed, 'manual')
   const slotsPerCase = caseSlots(skin, settings.showDecor).length
-  const pageIndexOf = (caseIndex: number) => {
-    const firstBook = pagesWithGaps.find(({ index }) => index === caseIndex)?.books[0]?.book
+  const indexInImage = (originalIndex: number) => {
+    const firstBook = originalCases.find(({ index }) => index === originalIndex)?.books[0]?.book
     const bookIndex = books.findIndex(({ id }) => id === firstBook?.id)
     const newCaseIndex = Math.floor(Math.max(0, bookIndex) / slotsPerCase)
-    return nearestPageIndex(pages, newCaseIndex)
+    return nearestCaseIndex(cases, newCaseIndex)
   }
-  return { pages, pageIndexOf }
+  return { cases, indexInImage }
 }
 
-/** Returns the index of a case in `pages`. If the case was left out, the next one is used, or else the last one. */
-function nearestPageIndex(pages: readonly CasePage[], caseIndex: number): number {
-  const pageIndex = pages.findIndex(({ index }) => index >= caseIndex)
-  return pageIndex < 0 ? pages.length - 1 : pageIndex
+/** Finds a case in the image. If the case was left out, the next one is used, or else the last one. */
+function nearestCaseIndex(cases: readonly CasePage[], caseIndex: number): number {
+  const indexInImage = cases.findIndex(({ index }) => index >= caseIndex)
+  return indexInImage < 0 ? cases.length - 1 : indexInImage
 }

@@ -39,7 +39,7 @@ export function useBookcaseImage() {
   /** Whether there is no image, since all books are private. */
   const hasOnlyPrivateBooks = computed(() =>
     ready.value && books.value.length > 0 && !books.value.some(mayAppearInImage))
-  const cases = computed(() => casesToShare(books.value, {
+  const sharedCases = computed(() => casesToShare(books.value, {
     tab,
     period: period.value,
     settings: current.value,
@@ -47,7 +47,7 @@ export function useBookcaseImage() {
     locale: locale.value,
     packed: layout.value === 'packed',
   }))
-  const caseCount = computed(() => cases.value.pages.length)
+  const caseCount = computed(() => sharedCases.value.cases.length)
   watchEffect(() => { if (caseCount.value === 1) which.value = 'one' })
 
   const label = computed(() => {
@@ -59,10 +59,10 @@ export function useBookcaseImage() {
   })
 
   const pagesInImage = computed(() => {
-    const { pages, pageIndexOf } = cases.value
-    if (which.value === 'all') return pages
-    const pageIndex = pageIndexOf(caseIndex)
-    return pages.slice(pageIndex, pageIndex + 1)
+    const { cases, indexInImage } = sharedCases.value
+    if (which.value === 'all') return cases
+    const chosenIndex = indexInImage(caseIndex)
+    return cases.slice(chosenIndex, chosenIndex + 1)
   })
 
   /** Figures of exactly the books in the image. */
