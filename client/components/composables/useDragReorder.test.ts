@@ -63,7 +63,7 @@ test('a long press lifts a row, but scrolling, releasing or pressing a control d
   expect(moved.mock.calls).toEqual([[0, 1]])
 })
 
-test('changes of a list are shown only after the dragged row is released', async () => {
+test('a list that changes during a drag is updated only after the row is released', async () => {
   const { drag, at } = openList()
   const list = ref(['a', 'b'])
   const shown = effectScope().run(() => useFrozenWhileDragging(() => list.value, drag.dragIndex))

@@ -120,7 +120,7 @@ test('a stepper rounds typed numbers down and limits them to its range', async (
   expect(typed).toEqual([[7, '07'], [59, '59'], [1, '01'], [3, '03'], [0, '00'], [0, '00']])
 })
 
-test('a search field updates with every letter while a word is composed', async () => {
+test('a search field emits each letter, even if the on-screen keyboard is still composing the word', async () => {
   const wrapper = mount(SearchBox, { props: { label: 'Search', modelValue: '' } })
   await wrapper.get('input').trigger('compositionstart')
   await wrapper.get('input').setValue('du')

@@ -128,7 +128,7 @@ test('an open sheet becomes a dialog or side panel when the window gets wider', 
   expect(await formAt(1100)).toBe('dialog')
 })
 
-test('the tab key stays in the top overlay, and escape closes only that one and returns the focus', async () => {
+test('Tab keeps the focus in the top overlay, and Escape closes only that overlay and returns the focus', async () => {
   resizeTo(390)
   const open = reactive({ popover: false, sheet: false })
   const wrapper = mount(() => [

@@ -51,7 +51,7 @@ const blossom = (blush: string) =>
   around(5, `<g transform="translate(12 12) scale(.55) translate(-12 -22)">${petal(blush)}</g>`)
   + '<circle cx="12" cy="12" r="2" fill="#F7D27A"/><g fill="#E9B04A"><circle cx="11.3" cy="11.5" r=".5"/><circle cx="12.7" cy="12.4" r=".5"/></g>'
 
-/** Id of the gradient for leaves of these colours. Petals use the gradient whose id is the prefix itself. */
+/** Returns the id of a gradient. There is one for each colour of leaves, and one for all petals. */
 const gradientId = (prefix: string, leaf?: LeafColours) => leaf ? `${prefix}-${leaf.edge.slice(1)}` : prefix
 
 /** Gradients that the shapes refer to. */

@@ -19,7 +19,7 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
   const ui = useUiStore()
   const busy = ref<'save' | 'share' | null>(null)
 
-  /** `deliver` returns whether the image was downloaded. Then a message says so, since nothing else shows it. */
+  /** `deliver` returns whether the image was downloaded. A message confirms downloads, since nothing else does. */
   async function renderAndDeliver(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
     busy.value = action
     try {

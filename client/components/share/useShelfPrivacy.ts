@@ -5,10 +5,7 @@ import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
-/**
- * Whether a finished book may be shared, which depends on the privacy of the book and its shelves. The result is
- * undefined if the book isn't private, but the privacy of the shelves is still loading.
- */
+/** Loads the privacy of the shelves, since books on a private shelf may not be shared. */
 export function useShelfPrivacy() {
   const privacy = shallowRef<ShelfPrivacy | 'loading' | 'failed'>('loading')
 
@@ -20,6 +17,7 @@ export function useShelfPrivacy() {
   onMounted(load)
   useAutoRefetch(load)
 
+  /** Whether a finished book may be shared. Undefined while this depends on shelves that are still loading. */
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
     if (privacy.value === 'failed') return false
     if (privacy.value === 'loading') {

@@ -67,7 +67,7 @@ export async function renderBuddyCard(
   await drawContent({ ctx, palette, width, height, top })
 
   paintShareBackground(card.ctx, pixelWidth, pixelHeight, palette, textBoxes)
-  // Add a second star of another size beside each star.
+  // Add a second sparkle of another size beside each sparkle of the background.
   paintSparkles(card.ctx, pixelWidth, pixelHeight, palette.accent, textBoxes, { scale, anchor: 'topLeft' })
   card.ctx.drawImage(content.canvas, 0, 0)
   return card.canvas

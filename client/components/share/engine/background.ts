@@ -66,7 +66,7 @@ function strokeFrame(ctx: Context, width: number, height: number, colour: Colour
   ctx.stroke()
 }
 
-/** Paints the sparkles that don't touch a box. `anchor` is the point of a sparkle that is at its coordinates. */
+/** Paints the sparkles that don't touch a box. `anchor` says which point of a sparkle is at its coordinates. */
 export function paintSparkles(
   ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[],
   { scale, anchor = 'centre' }: { scale: number, anchor?: 'centre' | 'topLeft' },

@@ -38,7 +38,7 @@ export async function drawLogoMark(ctx: Context, x: number, y: number, size: num
   writeWordmark(ctx, x + 1.25 * size, y + 0.52 * size, Math.round(1.05 * size), colour)
 }
 
-/** Draws the logo and wordmark in the proportions of cards. Requires that the fonts have loaded. */
+/** Draws the logo of a share card, with the wordmark to its right. The fonts must have loaded. */
 export async function drawCardLogo(ctx: Context, x: number, y: number, side: number, colour: string, wordmark = true) {
   await drawLogo(ctx, x, y, side, 0.21)
   if (!wordmark) return

@@ -12,7 +12,7 @@ import { forceLayout, type ShownCaseView } from './useShownCase'
 
 type Layout = FlatLayout<UserBook>
 
-/** Copy of the lifted book above the page. Its slot in the case looks empty meanwhile. */
+/** Copy of the lifted book in front of the page. The book's slot in the case looks empty meanwhile. */
 export interface LiftedCopy {
   book: UserBook
   /** Original position within the page, in pixels. */

@@ -6,7 +6,7 @@ import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import { forceLayout, type ShownCaseView } from './useShownCase'
 
-/** The cover of a selected book above the page, with its animation. */
+/** Cover of the selected book, which is drawn in front of the page, with its animation. */
 export interface Flight {
   width: number
   height: number
@@ -97,8 +97,8 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     Object.assign(flight.value, { from: slotTransform, out: false })
   }
 
-  // Hides the selected book in the case, or fades it while the column beside it shows the book. A style rule is used,
-  // since its element changes when the reader turns the cases.
+  // Hides the selected book in the case, or fades it if the column beside it shows the book. A style rule is used,
+  // since the book gets a new element when the reader turns to another case and back.
   const css = computed(() => pickedBook.value
     ? `.pager [data-id="${pickedBook.value.id}"] { opacity: ${screenClass.value === 'wide' ? 0.3 : 0} }`
     : '')

@@ -56,7 +56,7 @@ test.each(['spoilt', 'null', '7', '[]', '{"fantasy":"mood.1"}'])('invalid stored
   expect(readTarotRecent('fantasy')).toEqual(['mood.2'])
 })
 
-test('a card asks for a letter or colour that a book on the TBR has, or for any if there is none', () => {
+test('the letter or colour of a card matches a book on the TBR if possible, and is random otherwise', () => {
   const books = [sample(' Émile'), sample('zorba'), sample('1984'), sample('Emma', { book: { coverTint: '#FF0000' } })]
   const values = (id: string, tbr: UserBook[], count: number) =>
     Array.from({ length: count }, (_, i) => fillTarotValue(cardOf(id), tbr, () => i).v).join(' ')

@@ -64,7 +64,7 @@ test('with closed gaps, the image shows the case that contains the first book of
   expect(cases[0]?.books[0]?.book.id).toBe('b1')
 })
 
-test('the image shows the last case if the visible case is beyond its end', () => {
+test('the image shows its last case if the requested case doesn\'t exist', () => {
   expect(casesToShare(books, choose('date', false)).indexInImage(7)).toBe(1)
   expect(casesToShare([], choose('date', false)).indexInImage(3)).toBe(0)
 })

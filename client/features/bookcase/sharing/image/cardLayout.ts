@@ -7,7 +7,7 @@ const unitsAcross = 214
 /** Space beside the cases and texts. */
 export const cardMargin = 14
 const caseGap = 8
-/** Height of the logo and of the figures. */
+/** Space for the logo above the cases, and for the numbers of books, pages and hours below them. */
 const headHeight = 40
 const footerHeight = 64
 const maxCaseWidths = { story: 212.5, otherFormats: 170 }

@@ -12,7 +12,7 @@ export interface PickedBook {
   width: number
   /** Transform that puts the cover above its slot in the case. */
   from: string
-  /** Top of its sheet, or null if there isn't enough room below the cover. */
+  /** Top of the sheet if it is below the cover. Null on phones and in low windows, where it has its usual position. */
   dock: number | null
 }
 
@@ -24,7 +24,7 @@ function openCoverLayout(page: DOMRect, isPhone: boolean) {
   return { top, width: 202, dock: hasRoomForSheet ? Math.round(page.top + top + 326) : null }
 }
 
-/** Opens the selected book above the page, and hides it in the case meanwhile. */
+/** Opens the selected book in front of the page, and hides it in the case meanwhile. */
 export function usePickedBook(page: Readonly<Ref<HTMLElement | null>>) {
   const screenClass = useScreenClass()
   const isPhone = () => screenClass.value === 'phone'
