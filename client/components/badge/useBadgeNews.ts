@@ -20,8 +20,8 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
 
   const title = computed(() => {
     const badge = singleBadge.value
-    const isLevelReached = !!badge && !badge.season
-    if (isLevelReached) return badgeReachedText(t, te, locale.value, badge)
+    const isReadingMilestone = !!badge && !badge.season
+    if (isReadingMilestone) return badgeReachedText(t, te, locale.value, badge)
     return labelText(newBadgesTitle(shownBadges.value))
   })
 

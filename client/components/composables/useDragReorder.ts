@@ -100,7 +100,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     longPress = null
   }
 
-  function rowDown(index: number, event: PointerEvent) {
+  function startLongPress(index: number, event: PointerEvent) {
     const isOtherMouseButton = event.pointerType === 'mouse' && event.button !== 0
     const isOnControl = (event.target as Element).closest(controls)
     if (isOtherMouseButton || isOnControl) return
@@ -134,5 +134,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
 
   onScopeDispose(cancelLongPress)
 
-  return { rowEls, dragIndex, target, offset, down, move, up, cancel, rowDown, rowMove, rowUp, holdScroll }
+  return {
+    rowEls, dragIndex, target, offset, down, move, up, cancel, rowDown: startLongPress, rowMove, rowUp, holdScroll,
+  }
 }

@@ -64,7 +64,7 @@ function useScrollPosition(list: ListElement) {
   function onScroll() {
     frame ||= requestAnimationFrame(() => {
       frame = 0
-      keepKeyboardFocus(list, updateScrollTop)
+      void keepKeyboardFocus(list, updateScrollTop)
     })
   }
 

@@ -18,8 +18,8 @@ export function useGoBack() {
     pressedAt = performance.now()
     const previousPage = router.options.history.state.back
     const replacementPage = backTarget(previousPage, target)
-    const isTargetPrevious = replacementPage === null
-    if (isTargetPrevious) router.back()
+    const shouldGoBack = replacementPage === null
+    if (shouldGoBack) router.back()
     else void router.replace(replacementPage)
   }
 }

@@ -30,7 +30,8 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
     const needsFocus = dialog && !dialog.contains(document.activeElement)
     if (!needsFocus) return
     // The previous dialog may have returned the focus only now.
-    opener = focusedElement() ?? opener
+    const latestOpener = focusedElement()
+    opener = latestOpener ?? opener
     focusFirstIn(dialog)
   }, { flush: 'post' })
 

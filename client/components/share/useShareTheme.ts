@@ -9,8 +9,7 @@ export function useShareTheme() {
     const readerTheme = auth.settings?.theme
     return isShareTheme(readerTheme) ? readerTheme : 'basis'
   })
-  /** Returns the theme when drawing starts. */
-  const ready = () => Promise.resolve(theme.value)
+  const themeWhenDrawingStarts = () => Promise.resolve(theme.value)
 
-  return { theme, ready }
+  return { theme, ready: themeWhenDrawingStarts }
 }

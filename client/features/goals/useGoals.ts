@@ -32,7 +32,7 @@ export function useGoals(year?: number) {
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (newPlan, previousPlan) => {
     if (newPlan) goals.value = goalsAfterReload(goals.value, previousPlan, newPlan)
-  }, { flush: 'sync' })
+  }, { flush: 'sync' }) // Update the form together with the plan.
 
   /** Daily goals to choose from, including the saved one. */
   const minuteChoices = computed(() => {

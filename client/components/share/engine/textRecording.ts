@@ -37,7 +37,7 @@ export function setTextFontForDigits(ctx: Context) {
     const metrics = originalMeasureText(text)
     if (!needsTwoFonts(text)) return metrics
     let width = 0
-    withFontOfEachPart(ctx, text, part => { width += originalMeasureText(part).width })
+    forEachPartInItsFont(ctx, text, part => { width += originalMeasureText(part).width })
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
@@ -46,7 +46,7 @@ export function setTextFontForDigits(ctx: Context) {
     const align = ctx.textAlign
     let partX = x - ctx.measureText(text).width * fractionLeftOfAnchor(align)
     ctx.textAlign = 'left'
-    withFontOfEachPart(ctx, text, part => {
+    forEachPartInItsFont(ctx, text, part => {
       originalFillText(part, partX, y)
       partX += originalMeasureText(part).width
     })
@@ -55,7 +55,7 @@ export function setTextFontForDigits(ctx: Context) {
 }
 
 /** Calls a function for each number and for the words between them, after setting the font of that part. */
-function withFontOfEachPart(ctx: Context, text: string, callback: (part: string) => void) {
+function forEachPartInItsFont(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
   const numberSize = (0.86 * fontSize(wordFont)).toFixed(2)
   const numberFont = `500 ${numberSize}px Manrope, sans-serif`

@@ -53,6 +53,11 @@ const liftDelayMs = 400
 const ignoreClicksMs = 400
 const landedRingMs = 600
 
+const copyInSlot = (book: UserBook, slotRect: DOMRect, pageRect: DOMRect): LiftedCopy => ({
+  book, left: slotRect.x - pageRect.x, top: slotRect.y - pageRect.y, w: slotRect.width, h: slotRect.height,
+  x: 0, y: 0, scale: [1, 1], tilt: -3, phase: 'inSlot',
+})
+
 /** Lets the reader drag a book after a long press, while the other books make room. */
 export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, moveTo }: BookDrag) {
   const { current, skin } = storeToRefs(useShelfStore())
@@ -129,10 +134,7 @@ export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, m
     preview.value = layout.value
     liftedId.value = book.id
     isOverCase = true
-    liftedCopy.value = reactive<LiftedCopy>({
-      book, left: slotRect.x - pageRect.x, top: slotRect.y - pageRect.y, w: slotRect.width, h: slotRect.height,
-      x: dragX, y: dragY, scale: [1, 1], tilt: -3, phase: 'inSlot',
-    })
+    liftedCopy.value = reactive({ ...copyInSlot(book, slotRect, pageRect), x: dragX, y: dragY })
     void hapticTap()
     requestAnimationFrame(() => {
       forceLayout()

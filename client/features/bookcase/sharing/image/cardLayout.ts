@@ -32,8 +32,9 @@ export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
 
   const { columns, rows, gap, caseWidth } = chooseGrid(area, count, unit)
   const [stepX, stepY] = [caseWidth + gap, caseWidth * caseAspectRatio + gap]
-  const left = (image.width - columns * stepX + gap) / 2
-  const top = headHeight * unit + (area.height - rows * stepY + gap) / 2
+  const [gridWidth, gridHeight] = [columns * stepX - gap, rows * stepY - gap]
+  const left = (image.width - gridWidth) / 2
+  const top = headHeight * unit + (area.height - gridHeight) / 2
   return Array.from({ length: count }, (_, index) => ({
     x: left + index % columns * stepX,
     y: top + Math.floor(index / columns) * stepY,

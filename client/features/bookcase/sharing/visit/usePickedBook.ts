@@ -13,15 +13,15 @@ export interface PickedBook {
   /** Transform that puts the cover above its slot in the case. */
   from: string
   /** Top of the sheet if it is below the cover. Null on phones and in low windows, where it has its usual position. */
-  dock: number | null
+  sheetTop: number | null
 }
 
 /** Calculates the positions of the cover and of the sheet below it. */
 function openCoverLayout(page: DOMRect, isPhone: boolean) {
-  if (isPhone) return { top: 104, width: 166, dock: null }
+  if (isPhone) return { top: 104, width: 166, sheetTop: null }
   const top = Math.max(24, Math.round(page.height / 2 - 353))
   const hasRoomForSheet = page.height >= 760
-  return { top, width: 202, dock: hasRoomForSheet ? Math.round(page.top + top + 326) : null }
+  return { top, width: 202, sheetTop: hasRoomForSheet ? Math.round(page.top + top + 326) : null }
 }
 
 /** Opens the selected book in front of the page, and hides it in the case meanwhile. */
