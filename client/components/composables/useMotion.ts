@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
-/** Keeps the last reader's setting for the pages before signing in. */
+/** Stores the reader's setting on the device, so that it also applies after signing out. */
 const storageKey = 'ruvo.motion'
 
 /** Whether decorative animations are allowed, by the reader's settings and by the device. */

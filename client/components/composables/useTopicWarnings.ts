@@ -6,7 +6,7 @@ import { useAuthStore } from '@/stores/auth'
 import { loadWarningPrefsOnce, settingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
-/** Texts of content warnings, as far as the reader wants them. */
+/** Texts of content warnings, according to the reader's settings. */
 export function useTopicWarnings() {
   const { t, te } = useTranslate()
   const ui = useUiStore()

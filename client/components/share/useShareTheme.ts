@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { isShareTheme, type ShareThemeId } from './engine/themes'
 
-/** Theme of share images, which is that of the reader. */
+/** Theme of share images, which is the one that the reader has chosen for the app. */
 export function useShareTheme() {
   const auth = useAuthStore()
   const theme = computed<ShareThemeId>(() => {

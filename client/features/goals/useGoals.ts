@@ -15,7 +15,7 @@ import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/readin
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
 
-/** Year in the address. If it is invalid, the server chooses one. */
+/** Returns the year in the address, or undefined if it is invalid. The server then chooses the year. */
 export function yearFromQuery(text: unknown): number | undefined {
   const year = Number(text)
   return Number.isInteger(year) && year >= 2000 && year <= 2100 ? year : undefined

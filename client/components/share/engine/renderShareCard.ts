@@ -19,7 +19,7 @@ export interface CardDrawContext {
   palette: ShareThemeColors
   theme: ShareThemeId
   format: ShareFormat
-  /** Keeps an area free of stars. Texts do this themselves. */
+  /** Keeps an area free of stars. This happens automatically for texts. */
   keepFree: (x: number, y: number, w: number, h: number) => void
 }
 

@@ -49,7 +49,7 @@ function useTabInAddress(tab: Ref<string>) {
   })
 }
 
-/** Whether the books fade in, which they do for a moment after they have loaded. */
+/** Whether the books are fading in, which takes a moment after they have loaded. */
 function useFadeIn(loading: Readonly<Ref<boolean>>) {
   const fadeInMs = 200
   const fadeIn = ref(false)

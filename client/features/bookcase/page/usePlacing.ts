@@ -58,7 +58,7 @@ export function usePlacing(
       ui.apiError(error)
       return false
     } finally {
-      await nextTick() // Watchers of the sorting still need to know about the move.
+      await nextTick() // Watchers of the sorting run first, and check `placing`.
       pendingMoves.value--
     }
   }
