@@ -57,8 +57,9 @@ function useTabLoads(tab: Readonly<Ref<Tab>>) {
       await shelf.loadTab(requestedTab)
       states[requestedTab] = 'loaded'
     } catch (error) {
+      const showsCachedBooks = states[requestedTab] === 'loaded'
       const mayStillLoad = !isNewestRequest()
-      if (!mayStillLoad) states[requestedTab] = 'failed'
+      if (!showsCachedBooks && !mayStillLoad) states[requestedTab] = 'failed'
       reportError(error)
     }
   }
