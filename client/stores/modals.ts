@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 
 type ModalToken = object | symbol
 
-/** Token of an overlay that may fill the whole page. Navigating back then leaves the page, too. */
+/** Token of an overlay. If the overlay is the content of its page, navigating back leaves the page. */
 export interface OverlayToken { isPage: boolean }
 
 /** Tokens of the open overlays, topmost last. Any unique object or symbol can be a token. */
@@ -27,7 +27,7 @@ export const isTopModal = (token: ModalToken) => modalStack.at(-1) === token
 
 export const isPage = (token?: ModalToken) => typeof token === 'object' && 'isPage' in token && token.isPage === true
 
-/** Closes the top overlay like the Escape key. Returns false if there is none, or it fills the page. */
+/** Closes the top overlay like the Escape key. Returns false if there is none, or if it is the content of its page. */
 export function closeTopModal(): boolean {
   const top = modalStack.at(-1)
   if (!top || isPage(top)) return false

@@ -61,7 +61,7 @@ function meanColour(pixels: ArrayLike<number>): Rgb {
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
 
-/** Returns the median colour of its shelf for each slot, so that a leaf or lamp in front of one slot has no effect. */
+/** Returns a colour for each slot: the median of its shelf, so that a leaf or lamp in front of one has no effect. */
 export function wallColours(samples: readonly Rgb[]): Colour[] {
   const shelfColours = Array.from({ length: samples.length / slotsPerShelf }, (_, shelf) =>
     medianColour(samples.slice(shelf * slotsPerShelf, (shelf + 1) * slotsPerShelf)))

@@ -17,9 +17,9 @@ const maxTapDistance = 8
 const minFlick = { pixelsPerMs: 0.35, distance: 24 }
 /** Milliseconds without movement after which releasing the finger is no longer a flick. */
 const restingTimeMs = 100
-/** Share of the width after which a slow swipe turns to the next case. */
+/** Share of the width after which even a slow swipe turns to the next or previous case. */
 const minSwipeShare = 0.18
-/** Share of the finger's movement that the first and last case follow if there is no case beyond them. */
+/** Share of the finger's movement that the first or last case follows in the direction without another case. */
 const resistanceAtEnd = 0.3
 
 /** Lets the cases follow the finger. When the finger is lifted, the same or a neighbouring case moves into view. */

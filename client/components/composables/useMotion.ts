@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
-/** Stores the reader's setting on the device, so that it also applies after signing out. */
+/** Key of the reader's setting in the storage of the device, where it also applies after signing out. */
 const storageKey = 'ruvo.motion'
 
 /** Whether decorative animations are allowed, by the reader's settings and by the device. */

@@ -109,7 +109,7 @@ test('an import disappears when the server has found and added its last books', 
   expect(useUiStore().toasts).toMatchObject([{ key: 'import.added', params: { count: 2 } }])
 })
 
-test('a failed status check is reported if the reader is waiting, and repeated when the connection returns', async () => {
+test('a failed status check is repeated until it succeeds, and reported only if the reader is waiting', async () => {
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports, panel } = await panelWith([retrying])
   await pass(5000)

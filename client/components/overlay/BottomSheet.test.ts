@@ -184,7 +184,7 @@ test.for([
   expect(document.activeElement?.id).toBe(start)
 })
 
-test('a sheet that opens with its page leaves the focus on the page heading', async () => {
+test('a sheet that opened together with its page moves the focus to the page heading when it closes', async () => {
   const sheet = reactive({ open: true, label: 'Choose' })
   mount(() => h('main', [h('h1', 'Plan'), h(BottomSheet, sheet, () => h('button'))]), { attachTo: document.body })
   await nextTick()

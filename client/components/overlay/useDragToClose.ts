@@ -87,7 +87,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
     setTimeout(() => { if (!element.style.transform) element.style.transition = '' }, 220)
   }
 
-  /** Ends dragging if the sheet changes its form meanwhile. */
+  /** Ends dragging, and returns the sheet to its usual position without an animation. */
   function reset() {
     endDrag()
     if (sheet.value) Object.assign(sheet.value.style, { transform: '', transition: '' })

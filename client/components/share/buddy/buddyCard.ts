@@ -39,7 +39,7 @@ export interface BuddyCard {
   /** Width in points, like all other sizes of the card. */
   width: number
   height: number
-  /** Top of the text. */
+  /** Top of the area below the header. */
   top: number
 }
 
@@ -73,7 +73,7 @@ export async function renderBuddyCard(
   return card.canvas
 }
 
-/** Draws the logo, the label and the avatars in one row. Returns where the text below them begins. */
+/** Draws the logo, the label and the avatars in one row. Returns the top of the area below them. */
 async function drawBuddyHeader(
   ctx: Context, width: number, label: string, people: readonly CardPerson[], palette: SharePalette,
   { margin, fontSize, avatarSize }: HeaderSizes,

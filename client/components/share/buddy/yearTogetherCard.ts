@@ -130,7 +130,7 @@ function drawLongestBook({ ctx, width }: BuddyCard, { text, title }: LongestBook
   drawStyledText(ctx, shortText, margin, y, { font: fontOf(size), colour: creamText, alpha: 0.85 })
 }
 
-/** Draws the label, title and rating in one line. Reduces the font size first, and then shortens the title. */
+/** Draws the label, title and rating in one line. A long title first reduces the font size, and is then shortened. */
 function drawFavouriteBook({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
   const { label, title, rating } = favourite
   const contentWidth = width - 2 * margin

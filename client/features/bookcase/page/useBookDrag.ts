@@ -58,7 +58,7 @@ const copyInSlot = (book: UserBook, slotRect: DOMRect, pageRect: DOMRect): Lifte
   x: 0, y: 0, scale: [1, 1], tilt: -3, phase: 'inSlot',
 })
 
-/** Lets the reader drag a book after a long press, while the other books make room. */
+/** Lets the reader drag a book to another slot after a long press. The book in that slot takes its place. */
 export function useBookDrag({ caseIndex, cases, layout, preview, view, isBusy, moveTo }: BookDrag) {
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)

@@ -30,7 +30,7 @@ export function useFittedCaseSize(body: ElementRef, area: ElementRef) {
   return fittedSize
 }
 
-/** Returns the largest size of a case. On phones, only the width is limited, since the page scrolls. */
+/** Returns the largest size at which a case fits. On phones, only the width is limited, since the page scrolls. */
 function sizeFor(screenClass: ScreenClass, body: HTMLElement, { clientWidth, clientHeight }: HTMLElement) {
   switch (screenClass) {
     case 'phone': return caseSize(clientWidth)

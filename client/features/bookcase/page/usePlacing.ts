@@ -24,7 +24,7 @@ const isSaved = (layout: Layout) => layout.every((book, index) => !book || book.
 const isSameLayout = (one: Layout, other: Layout) =>
   one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
-/** Moves books to other slots. The first move switches the bookcase to its current order as a manual one. */
+/** Moves books to other slots. The first move in a sorted bookcase turns its current order into a manual one. */
 export function usePlacing(
   tab: Readonly<Ref<string>>, shelfCases: ReturnType<typeof useShelfCases>, caseIndex: Ref<number>,
 ) {
@@ -63,7 +63,7 @@ export function usePlacing(
     }
   }
 
-  /** Removes the previous message with "Undo", since only the last move can be undone. */
+  /** Removes the previous undo message, since only the last move and the switch to a manual order can be undone. */
   function dismissUndo() {
     for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
   }
@@ -104,7 +104,7 @@ export function usePlacing(
     return shelf.place(tab, id, formerIndex, swapIntoSlot(currentLayout, id, formerIndex))
   }
 
-  /** Restores the sorting, and the earlier manual order unless another device has changed it meanwhile. */
+  /** Restores the sorting. Also restores the earlier manual order if no book has been moved since the switch. */
   async function undoSwitchToManual(move: Move, sort: ShelfSort, earlierOrder: Layout | null) {
     const isUnchanged = isSameLayout(savedLayout(move), move.after)
     dismissUndo()

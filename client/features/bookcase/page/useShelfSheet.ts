@@ -7,7 +7,7 @@ import { useShelfStore } from '@/stores/bookcase'
 import { useReconnectStore } from '@/stores/reconnect'
 import { useUiStore } from '@/stores/ui'
 
-/** Creates a custom shelf, or changes its books. */
+/** Creates or deletes a custom shelf, or changes its books. */
 export function useShelfSheet(showShelf: (tab: string) => void) {
   const shelf = useShelfStore()
   const ui = useUiStore()

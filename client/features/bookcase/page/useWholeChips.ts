@@ -14,7 +14,7 @@ interface Edges {
 
 const pixels = Number.parseFloat
 
-/** Calculates the positions of the chips from their widths. Their screen positions change during page transitions. */
+/** Calculates the positions of the chips from their widths, since page transitions change their screen positions. */
 function measureChips(row: HTMLElement) {
   const rowStyle = getComputedStyle(row)
   const [rowWidth, gap] = [pixels(rowStyle.width), pixels(rowStyle.columnGap)]
