@@ -56,7 +56,7 @@ test('a cover picture that failed offline loads when the connection returns', as
     ui.online = online
     await nextTick()
   }
-  // The picture fails online as well, so each reconnect tries again.
+  // The first retry fails as well, so the next reconnect tries again.
   for (const _ of ['once', 'twice']) {
     await goes(false)
     await image().trigger('error')

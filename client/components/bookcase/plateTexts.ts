@@ -25,7 +25,7 @@ export function plateTexts(
   }))
 }
 
-/** Computes each entry when it is first read, since only three of possibly hundreds of cases are rendered. */
+/** Computes each entry when it is first read, since only a few of possibly hundreds of cases are rendered. */
 function mapLazily<Item, Result>(items: readonly Item[], compute: (item: Item) => Result): Result[] {
   const results: Result[] = new Array(items.length)
   items.forEach((item, index) => {

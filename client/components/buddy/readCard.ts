@@ -25,11 +25,11 @@ export function cardHeading(t: TranslateText, locale: Locale, { kind, clubName, 
   return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
 }
 
-/** Target of this week, from 0 to 1, or null without one. */
+/** Target of this week, from 0 to 1. Null if the week has no target. */
 export const weeklyTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 
-/** Describes the target of this week. Empty if all have finished. */
+/** Describes the target of this week, or says when the read starts. Empty if all have finished. */
 export function weeklyTargetText(t: TranslateText, locale: Locale, card: ReadCard): string {
   if (isFinishedTogether(card)) return ''
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card

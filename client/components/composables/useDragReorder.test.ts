@@ -27,7 +27,7 @@ test.for([
   { way: 900, offsets: [0, 900, -50, -50], move: [1, 3] },
   { way: -900, offsets: [50, -900, 0, 0], move: [1, 0] },
   { way: -25, offsets: [0, -25, 0, 0], move: null },
-])('dragging the second of four rows by $way pixels makes room for it', ({ way, offsets: expected, move }) => {
+])('dragging row 2 of 4 by $way pixels moves the rows that it passes', ({ way, offsets: expected, move }) => {
   const { drag, moved, at, offsets } = openList()
   drag.down(1, at(300))
   drag.move(at(300 + way))

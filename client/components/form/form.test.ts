@@ -98,7 +98,7 @@ test('the first press on the number of a stepper selects it, and the next one pl
   expect([press(), press()]).toEqual([[0, 2], [1, 1]])
 })
 
-test('a stepper returns from the typed text to its number on blur, even if both are equal', async () => {
+test('leaving a stepper ends the editing, even if the typed number is the same as before', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')
   await input.trigger('blur')

@@ -23,7 +23,7 @@ interface SwipeOptions {
   close: () => void
 }
 
-/** Lets a panel at the right edge follow a swipe, and closes the panel if the swipe was long or fast enough. */
+/** Lets a panel at the right edge follow a swipe to the right. A long or fast swipe closes the panel. */
 export function useSwipeToClose({ panel, mayStart, close }: SwipeOptions) {
   const offset = ref(0)
   let swipe: Swipe | null = null

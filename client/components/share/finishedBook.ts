@@ -30,11 +30,11 @@ export function readingDays(startedOn: Day | null | undefined, finishedOn: Day |
   return days >= 0 ? days + 1 : null
 }
 
-/** Whether a finished book may be shared: not if it or one of its shelves is private. */
+/** Whether a finished book may be shared: not if the book or one of the given shelves is private. */
 export const canShareFinished = (book: Pick<UserBook, 'status' | 'private'>, visibilities: readonly Visibility[]) =>
   book.status === 'read' && !book.private && visibilities.every(isForOthers)
 
-/** Returns the visibilities of the shelves that hold a book. */
+/** Returns the visibilities of the shelf for a status, and of the shelf from which the reader shares a book. */
 export function shelfVisibilities(
   { builtin, custom }: Pick<ShelfPrivacy, 'builtin' | 'custom'>, status: string, shelfId?: string | null,
 ): Visibility[] {

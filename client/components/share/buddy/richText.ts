@@ -93,7 +93,7 @@ export function shortenQuote(ctx: Context, quote: string, width: number, size: n
 
 const endsWithLetter = /[\p{L}\p{N}]$/u
 
-/** Removes words and spaces until the text ends with a letter, so that no comma stands before the ellipsis. */
+/** Removes words and spaces until the text ends with a letter or digit, so that no comma precedes the ellipsis. */
 function removeLastWord(words: string[]) {
   do words.pop()
   while (words.length > 1 && !endsWithLetter.test(words.at(-1) ?? ''))

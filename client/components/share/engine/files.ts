@@ -1,6 +1,6 @@
 import { isShareCancelled, nativeShareFile } from '@/core/phone/sharing'
 
-/** Opens the share sheet with an image, or downloads the image if the browser has no share sheet. */
+/** Opens the share sheet with an image, or downloads the image if the browser can't share it. */
 export async function shareImageFile(
   png: Blob, name: string, title: string,
 ): Promise<'shared' | 'cancelled' | 'downloaded'> {

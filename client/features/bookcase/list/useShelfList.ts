@@ -45,7 +45,7 @@ export function useShelfList() {
 function useTabLoads(tab: Readonly<Ref<Tab>>) {
   const shelf = useShelfStore()
   const ui = useUiStore()
-  /** Results by tab, undefined while a tab loads for the first time. */
+  /** Results by tab, undefined until the books of a tab have loaded or failed to load. */
   const states = reactive<Partial<Record<Tab, 'failed' | 'loaded'>>>({})
   const startCall = latestOnly()
 

@@ -56,7 +56,7 @@ function percentToPixels({ x, y, w, h }: Box, bounds: CaseBounds): Box {
   return { x: bounds.x + x * onePercent.x, y: bounds.y + y * onePercent.y, w: w * onePercent.x, h: h * onePercent.y }
 }
 
-/** Draws the empty case, and clips everything that is drawn next to its outline. */
+/** Draws the empty case, and clips everything that is drawn afterwards to the outline of the case. */
 function drawPictureAndClip(ctx: Context, picture: HTMLImageElement, { x, y, width }: CaseBounds) {
   const height = width * caseAspectRatio
   roundedRectPath(ctx, x, y, width, height, 0.059 * width)

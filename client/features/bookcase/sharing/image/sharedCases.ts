@@ -16,7 +16,7 @@ export interface CaseChoice {
   settings: Pick<ShelfSettings, 'sort' | 'caseOrder' | 'showDecor'>
   skin: SkinId
   locale: Locale
-  /** Closes the gaps of books from other periods in a manually arranged bookcase. */
+  /** Closes the gaps between the shared books in a manually arranged bookcase. */
   packed: boolean
 }
 
@@ -29,7 +29,7 @@ interface SharedCases {
 /** Whether the image may show a book. Private books never appear. */
 export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
-/** Returns the cases for the image. In a manual order, hidden books leave empty slots, unless `packed` is set. */
+/** Returns the cases for the image. In a manual order, omitted books leave empty slots, unless `packed` is set. */
 export function casesToShare(allBooks: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
   const allowedBooks = allBooks.filter(mayAppearInImage)

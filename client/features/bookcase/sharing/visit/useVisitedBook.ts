@@ -7,7 +7,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Adds books of a shared bookcase to the visitor's TBR, and stores their new status in the book. */
+/** Adds a book to the visitor's TBR, and stores its new status, which is shown if the book is selected again. */
 export function useAddToTbr() {
   const library = useLibraryStore()
   const ui = useUiStore()
