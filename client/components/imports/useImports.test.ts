@@ -109,6 +109,20 @@ test('an import disappears when the server has found and added its last books', 
   expect(useUiStore().toasts).toMatchObject([{ key: 'import.added', params: { count: 2 } }])
 })
 
+test('reports books that the server has added, even if the status check of another import fails', async () => {
+  const first = job('first', { status: 'retrying', total: 2, pending: 0, retrying: 2 })
+  const second = job('second', { source: 'storygraph', status: 'retrying', pending: 0, retrying: 9 })
+  const { server } = await panelWith([first, second])
+  await pass(5000)
+  server.call('GET /imports/first').answer({ ...first, status: 'ready', total: 0, retrying: 0 })
+  await pass()
+  server.call('GET /imports/second').dropConnection()
+  await pass(5000)
+  server.call('GET /imports/second').answer(second)
+  await pass()
+  expect(useUiStore().toasts).toMatchObject([{ key: 'import.added', params: { count: 2 } }])
+})
+
 test('a failed status check is repeated until it succeeds, and reported only if the reader is waiting', async () => {
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports, panel } = await panelWith([retrying])

@@ -15,6 +15,13 @@ const matchingIntervalMs = 1000
 /** Also used while the server is unreachable. */
 const retryIntervalMs = 5000
 
+/** What the server has done since the reader's books were loaded. */
+interface ImportChanges {
+  hasFinishedRetry: boolean
+  /** Books that the server has added by itself after a retry. */
+  addedCount: number
+}
+
 const isMatching = (job: ImportJob) => job.status === 'matching'
 const hasPendingRetry = (job: ImportJob) => job.status === 'retrying'
 
@@ -80,6 +87,7 @@ export function useImports() {
   async function pollJobs() {
     const isNewest = startPolling()
     const isPolling = () => isShown && isNewest()
+    const changes = { hasFinishedRetry: false, addedCount: 0 }
     let isOffline = false
     while (isPolling()) {
       const openJobs = jobs.value.filter(job => isMatching(job) || hasPendingRetry(job))
@@ -87,9 +95,9 @@ export function useImports() {
       const isReaderWaiting = openJobs.some(isMatching)
       await sleep(isReaderWaiting && !isOffline ? matchingIntervalMs : retryIntervalMs)
       try {
-        const changes = await reloadJobs(openJobs, isPolling)
+        await reloadJobs(openJobs, changes, isPolling)
         isOffline = false
-        if (!changes || !isPolling()) return
+        if (!isPolling()) return
         const isReloading = reloadAfterChanges(changes)
         if (isReloading) return
       } catch (error) {
@@ -103,27 +111,24 @@ export function useImports() {
   }
 
   /** Reloads everything if the server has added books or finished a retry. Returns whether it has. */
-  function reloadAfterChanges({ hasFinishedRetry, addedCount }: { hasFinishedRetry: boolean, addedCount: number }) {
+  function reloadAfterChanges({ hasFinishedRetry, addedCount }: ImportChanges) {
     if (addedCount > 0) showAddedToast(addedCount)
     const haveBooksChanged = hasFinishedRetry || addedCount > 0
     if (haveBooksChanged) void changedElsewhere.trigger() // This also reloads and polls the jobs.
     return haveBooksChanged
   }
 
-  /** Returns what the server has done since the last poll, or null if polling has ended meanwhile. */
-  async function reloadJobs(openJobs: ImportJob[], isPolling: () => boolean) {
-    let hasFinishedRetry = false
-    let addedCount = 0
+  /** Adds what the server has done meanwhile to `changes`, which must outlast a request that fails. */
+  async function reloadJobs(openJobs: ImportJob[], changes: ImportChanges, isPolling: () => boolean) {
     for (const previousJob of openJobs) {
-      if (!isPolling()) return null
+      if (!isPolling()) return
       const job = await call('GET /imports/:id', { params: { id: previousJob.id } })
       if (isPolling()) updateJob(job)
-      hasFinishedRetry ||= hasPendingRetry(previousJob) && job.status === 'ready'
+      changes.hasFinishedRetry ||= hasPendingRetry(previousJob) && job.status === 'ready'
       const [remainingBefore, remainingNow] = [previousJob.total, job.total]
-      addedCount += remainingBefore - remainingNow
+      changes.addedCount += remainingBefore - remainingNow
     }
     checkedAt.value = new Date()
-    return { hasFinishedRetry, addedCount }
   }
 
   /** Import that may have been added, although no response has arrived. */
