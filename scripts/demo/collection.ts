@@ -8,6 +8,8 @@ import { firstRow, type Db } from '../../server/db'
 import { noonOf } from './library'
 
 const collectionSize = 5000
+/** The collector has bought books for forty years. */
+const collectingDays = 14_600
 
 /** Old magazines, whose numbered issues fill the collector's bookcase. */
 const magazines = [
@@ -30,7 +32,8 @@ export async function addCollection(tx: Db, userId: string, today: Day) {
     (select count(*)::int from works) as works,
     (select count(*)::int from user_books where user_id = ${userId} and reread_index = 0) as books`)
   const { works: workCount = 0, books: bookCount = 0 } = counts ?? {}
-  await addWorks(tx, magazineIssues.slice(0, Math.max(0, collectionSize - workCount)))
+  const missingWorkCount = Math.max(0, collectionSize - workCount)
+  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
 
   const importedOn = addDays(today, -6)
   setClock(noonOf(importedOn))
@@ -40,7 +43,7 @@ export async function addCollection(tx: Db, userId: string, today: Day) {
       from works where id not in (select work_id from user_books where user_id = ${userId})
       order by hash limit ${collectionSize - bookCount}
     ), books as (
-      select *, ${importedOn}::date - hash % 14600 as added_on,
+      select *, ${importedOn}::date - hash % ${collectingDays}::int as added_on,
         case when hash % 100 < 62 then 'read' when hash % 100 < 98 then 'tbr' else 'dnf' end as status
       from chosen_works
     )

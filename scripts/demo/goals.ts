@@ -11,21 +11,22 @@ export async function setGoals(tx: Db, userId: string, { goals = [], joinedDaysA
   if (!goals.length) return
   const thisYear = Number(today.slice(0, 4))
   const joinedOn = addDays(today, -joinedDaysAgo)
-  const startOfChallenge = (year: number) => noonOf(joinedOn > `${year}-01-02` ? joinedOn : `${year}-01-02`)
-  await tx.insert(yearGoals)
-    .values(goals.map((booksPerYear, yearsAgo) => ({ userId, year: thisYear - yearsAgo, booksPerYear })))
-  await tx.insert(challenges).values(goals.map((_, yearsAgo) => {
-    const year = thisYear - yearsAgo
-    return { userId, year, kind: 'count' as const, createdAt: startOfChallenge(year) }
+  const yearlyGoals = goals.map((booksPerYear, yearsAgo) => ({ userId, year: thisYear - yearsAgo, booksPerYear }))
+  await tx.insert(yearGoals).values(yearlyGoals)
+  await tx.insert(challenges).values(yearlyGoals.map(({ year }) => {
+    const startOfYear = `${year}-01-02`
+    const startedOn = joinedOn > startOfYear ? joinedOn : startOfYear
+    return { userId, year, kind: 'count' as const, createdAt: noonOf(startedOn) }
   }))
 }
 
-/** Starts one challenge of each kind. */
+/** Starts challenges of this year and last year. `setGoals` has started those for the number of books. */
 export async function startChallenges(tx: Db, userId: string, today: Day) {
   const year = Number(today.slice(0, 4))
   const lastYear = year - 1
   const { season, start: seasonStart } = seasonOf(today)
-  const seasonChallengeStart = noonOf(addDays(seasonStart, 1) > today ? today : addDays(seasonStart, 1))
+  const secondDayOfSeason = addDays(seasonStart, 1)
+  const seasonCardStart = noonOf(secondDayOfSeason > today ? today : secondDayOfSeason)
   await tx.insert(challenges).values([
     { userId, year: lastYear, kind: 'color', createdAt: noonOf(`${lastYear}-01-03`) },
     { userId, year: lastYear, kind: 'abc', createdAt: noonOf(`${lastYear}-01-03`) },
@@ -33,8 +34,7 @@ export async function startChallenges(tx: Db, userId: string, today: Day) {
     { userId, year, kind: 'abc', createdAt: noonOf(`${year}-01-02`) },
     { userId, year, kind: 'bingo', template: 'classic', createdAt: noonOf(`${year}-01-02`) },
     {
-      userId, year: seasonChallengeStart.getFullYear(), kind: 'bingo', template: 'season', season,
-      createdAt: seasonChallengeStart,
+      userId, year: seasonCardStart.getFullYear(), kind: 'bingo', template: 'season', season, createdAt: seasonCardStart,
     },
   ])
 }

@@ -37,19 +37,20 @@ async function addDemoData(tx: Db, today: Day) {
   await addInventedBooks(tx)
   await describeBooks(tx)
   const catalogue = await Catalogue.read(tx)
-  const ids = new Map<string, string>()
-  for (const reader of readers) ids.set(reader.username, await addPerson(tx, reader, today))
-  const society = { tx, today, catalogue, ids }
+  const userIds = new Map<string, string>()
+  for (const reader of readers) userIds.set(reader.username, await addPerson(tx, reader, today))
+  const society = { tx, today, catalogue, userIds }
+  // Some badges depend on shared reads, so add these before the libraries.
   await addSharedReads(society)
   await addFriends(society)
 
   for (const reader of readers) {
-    const id = ids.get(reader.username) ?? ''
-    await setGoals(tx, id, reader, today)
-    if (reader === mara) await startChallenges(tx, id, today)
-    await fillLibrary(tx, { id, reader }, catalogue, today)
-    if (reader === mara) await arrangeBooks(tx, id, reader, today)
-    if (reader === augusta) await addCollection(tx, id, today)
+    const userId = userIds.get(reader.username) ?? ''
+    await setGoals(tx, userId, reader, today)
+    if (reader === mara) await startChallenges(tx, userId, today)
+    await fillLibrary({ tx, userId, reader, today }, catalogue)
+    if (reader === mara) await arrangeBooks(tx, userId, reader, today)
+    if (reader === augusta) await addCollection(tx, userId, today)
   }
   await markOldBadgesSeen(tx, today)
 }

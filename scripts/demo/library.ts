@@ -15,36 +15,44 @@ import type { Catalogue } from './works'
 
 type NewBook = typeof userBooks.$inferInsert & { id: string }
 
-interface Account {
-  id: string
-  reader: DemoReader
-}
-
 /** Noon of a day, or now if that is earlier. */
 export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`).getTime(), Date.now()))
 
 const endOf = ({ startedAt, seconds }: DemoSession) => new Date(startedAt.getTime() + seconds * 1000)
 
+interface LibraryOwner {
+  tx: Db
+  userId: string
+  reader: DemoReader
+  today: Day
+}
+
+interface DemoLibrary extends LibraryOwner {
+  joinedOn: Day
+  readings: Reading[]
+  createBook: (title: string, addedOn: Day) => NewBook
+}
+
 /**
  * Fills a reader's library in chronological order, with the clock set to each time, so that stamps and badges are
  * earned on the right days.
  */
-export async function fillLibrary(tx: Db, account: Account, catalogue: Catalogue, today: Day) {
-  const { reader } = account
+export async function fillLibrary(owner: LibraryOwner, catalogue: Catalogue) {
+  const { userId, reader, today } = owner
   const joinedOn = addDays(today, -reader.joinedDaysAgo)
-  const createBook = bookFactory(account.id, joinedOn, catalogue)
   const readings = buildReadingHistory(reader, today, title => catalogue.find(title).pages)
+  const library = { ...owner, joinedOn, readings, createBook: bookFactory(userId, joinedOn, catalogue) }
 
-  await addImportedBooks(tx, reader, joinedOn, readings, createBook)
-  await addReadings(tx, account, today, readings, createBook)
-  await addUnreadBooks(tx, reader, (title, daysAgo) => createBook(title, addDays(today, -daysAgo)))
+  await addImportedBooks(library)
+  await addReadings(library)
+  const random = new SeededRandom(`${reader.username} pile`)
+  await addTbrBooks(library, random)
+  await addStoppedBooks(library, random)
   setClock(null)
 }
 
-type CreateBook = (title: string, addedOn: Day) => NewBook
-
 /** Returns a function for the columns that all books have. The second reading of the same work becomes a reread. */
-function bookFactory(userId: string, joinedOn: Day, catalogue: Catalogue): CreateBook {
+function bookFactory(userId: string, joinedOn: Day, catalogue: Catalogue): DemoLibrary['createBook'] {
   const nextRereadIndex = new Map<string, number>()
   return (title, day) => {
     const { id: workId, pages } = catalogue.find(title)
@@ -59,37 +67,30 @@ function bookFactory(userId: string, joinedOn: Day, catalogue: Catalogue): Creat
   }
 }
 
-async function addImportedBooks(
-  tx: Db, reader: DemoReader, joinedOn: Day, readings: Reading[], createBook: CreateBook,
-) {
+async function addImportedBooks({ tx, userId, reader, joinedOn, readings, createBook }: DemoLibrary) {
   const importedBooks = parseRatedTitles(reader.imported).map(({ title, rating }) => {
     const book = createBook(title, joinedOn)
     const progressPage = book.pageCount ?? 0
     return { title, row: { ...book, rating, imported: true, progressPage, percent: 100, format: 'paper' as const } }
   })
-  const [firstBook] = importedBooks
-  if (!firstBook) return
+  if (!importedBooks.length) return
 
   setClock(noonOf(joinedOn))
   await tx.insert(userBooks).values(importedBooks.map(({ row }) => row))
-  await awardBadges(tx, firstBook.row.userId, { today: joinedOn, fromImport: true })
+  await awardBadges(tx, userId, { today: joinedOn, fromImport: true })
   // If the reader has also read a book with sessions, the review belongs to that reading.
-  const titlesWithSessions = new Set(readings.filter(isFinished).map(({ title }) => title))
+  const titlesWithSessions = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
   for (const { title, row } of importedBooks) {
     if (!titlesWithSessions.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
   }
 }
 
 /** Adds readings with their sessions, stamps and badges. */
-async function addReadings(
-  tx: Db, { id: userId, reader }: Account, today: Day, readings: Reading[], createBook: CreateBook,
-) {
+async function addReadings({ tx, userId, reader, today, readings, createBook }: DemoLibrary) {
   const random = new SeededRandom(`${reader.username} library`)
-  let remainingStamps = earnedStamps(readings, (await loadReadingDays(tx, userId)).ruleOn(today))
-  const byLastSession = readings.toSorted((a, b) => Number(lastSession(a).startedAt) - Number(lastSession(b).startedAt))
-  // Current readings come last, even if their last session was long ago.
-  const currentReadings = byLastSession.filter(reading => !isFinished(reading))
-  for (const reading of [...byLastSession.filter(isFinished), ...currentReadings]) {
+  const stampRule = (await loadReadingDays(tx, userId)).ruleOn(today)
+  let remainingStamps = findStamps(readings, stampRule)
+  for (const reading of sortReadings(readings)) {
     const lastDay = lastSession(reading).day
     setClock(endOf(lastSession(reading)))
     // Most books are on the TBR for a while before they are started.
@@ -97,35 +98,43 @@ async function addReadings(
     const book = createBook(reading.title, addDays(firstDay(reading), -daysOnTbr))
     const tbrOn = daysOnTbr ? book.addedOn : null
     await addReading(tx, { ...book, tbrOn, scanned: random.happens(0.1) }, reading)
-    if (reading.finished) await addReview(tx, book.id, reader.reviews?.[reading.title])
+    if (reading.isFinished) await addReview(tx, book.id, reader.reviews?.[reading.title])
 
-    const isEarned = ({ day }: { day: Day }) => !reading.finished || day <= lastDay
-    const newStamps = remainingStamps.filter(isEarned)
-    remainingStamps = remainingStamps.filter(stamp => !isEarned(stamp))
+    // Current readings come last, so all stamps that are left have been earned.
+    const newStamps = reading.isFinished ? remainingStamps.filter(({ day }) => day <= lastDay) : remainingStamps
+    remainingStamps = remainingStamps.slice(newStamps.length)
     if (newStamps.length) await tx.insert(stamps).values(newStamps.map(stamp => ({ userId, ...stamp })))
     await awardBadges(tx, userId, { today: lastDay })
   }
 }
 
+/** Sorts readings by their last session. Current readings come last, even if that session was long ago. */
+function sortReadings(readings: Reading[]): Reading[] {
+  const byLastSession = readings.toSorted((a, b) => Number(lastSession(a).startedAt) - Number(lastSession(b).startedAt))
+  const finishedReadings = byLastSession.filter(({ isFinished }) => isFinished)
+  const currentReadings = byLastSession.filter(({ isFinished }) => !isFinished)
+  return [...finishedReadings, ...currentReadings]
+}
+
 /** Adds a reading with all its sessions, as it was after the last one. */
 async function addReading(tx: Db, book: NewBook, reading: Reading) {
-  const { pageCount, sessions, format, rating, finished } = reading
+  const { pageCount, sessions, format, rating, isFinished } = reading
   const { day: lastDay, startPage, endPage } = lastSession(reading)
   const lastReadAt = endOf(lastSession(reading))
   const startedOn = firstDay(reading)
   await tx.insert(userBooks).values({
     ...book,
     pageCount,
-    status: finished ? 'read' : 'reading',
+    status: isFinished ? 'read' : 'reading',
     format,
     rating,
     progressPage: endPage,
     percent: percentOf(endPage, pageCount) ?? 0,
-    pageBefore: finished ? startPage : undefined,
-    percentBefore: finished ? percentOf(startPage, pageCount) : undefined,
+    pageBefore: isFinished ? startPage : undefined,
+    percentBefore: isFinished ? percentOf(startPage, pageCount) : undefined,
     startedOn,
     startedFromTbrOn: book.tbrOn && startedOn,
-    finishedOn: finished ? lastDay : null,
+    finishedOn: isFinished ? lastDay : null,
     lastReadAt,
     updatedAt: lastReadAt,
   })
@@ -137,8 +146,6 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
     }
   }))
 }
-
-const isFinished = ({ finished }: Reading) => finished
 
 const firstDay = (reading: Reading): Day => (reading.sessions[0] ?? lastSession(reading)).day
 
@@ -153,19 +160,20 @@ async function addReview(tx: Db, userBookId: string, review: Review | undefined)
 }
 
 /** Returns the days with enough reading for a stamp, in order, each with the time at which it was earned. */
-function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: Date }[] {
+function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: Date }[] {
   const sessionsByDay = new Map<Day, DemoSession[]>()
   for (const session of readings.flatMap(({ sessions }) => sessions)) {
     sessionsByDay.set(session.day, [...sessionsByDay.get(session.day) ?? [], session])
   }
-  const calendar = new Calendar(new ReadingDays([], [rule]), [...sessionsByDay].map(([day, sessions]) => ({
+  const readingDays = [...sessionsByDay].map(([day, sessions]) => ({
     day,
     minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
     pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
     progressed: true,
     userBookId: null,
     genre: null,
-  })))
+  }))
+  const calendar = new Calendar(new ReadingDays([], [rule]), readingDays)
   return [...sessionsByDay]
     .filter(([day]) => calendar.earnsStamp(day))
     .map(([day, sessions]) => {
@@ -175,32 +183,33 @@ function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt:
     .sort((a, b) => a.day.localeCompare(b.day))
 }
 
-/** Adds the TBR, whose first book is the latest, and paused and DNF books. */
-async function addUnreadBooks(
-  tx: Db, { username, tbr, paused = {}, dnf = {} }: DemoReader, createBook: (title: string, daysAgo: number) => NewBook,
-) {
-  const random = new SeededRandom(`${username} pile`)
+/** Adds the TBR. Its first book was added last. */
+async function addTbrBooks({ tx, reader, today, createBook }: DemoLibrary, random: SeededRandom) {
   let daysAgo = 1
-  const tbrBooks = tbr.map(title => {
+  const tbrBooks = reader.tbr.map(title => {
     daysAgo += random.integer(2, 9)
-    const book = createBook(title, daysAgo)
+    const book = createBook(title, addDays(today, -daysAgo))
     return { ...book, status: 'tbr' as const, tbrOn: book.addedOn }
   })
   if (tbrBooks.length) await tx.insert(userBooks).values(tbrBooks)
+}
 
-  const createStoppedBooks = (status: 'paused' | 'dnf', lastPages: Record<string, number>) =>
+/** Adds paused and DNF books. */
+async function addStoppedBooks({ tx, userId, reader, today, createBook }: DemoLibrary, random: SeededRandom) {
+  const createStoppedBooks = (status: 'paused' | 'dnf', lastPages: Record<string, number> = {}) =>
     Object.entries(lastPages).map(([title, progressPage], index) => {
-      const book = createBook(title, 40 + 130 * index + random.integer(0, 60))
+      const daysAgo = 40 + 130 * index + random.integer(0, 60)
+      const book = createBook(title, addDays(today, -daysAgo))
       return {
         ...book, status, progressPage, percent: percentOf(progressPage, book.pageCount ?? null) ?? 0,
         startedOn: book.addedOn, lastReadAt: book.createdAt,
       }
     })
-  const stoppedBooks = [...createStoppedBooks('paused', paused), ...createStoppedBooks('dnf', dnf)]
+  const stoppedBooks = [...createStoppedBooks('paused', reader.paused), ...createStoppedBooks('dnf', reader.dnf)]
   for (const book of stoppedBooks.reverse()) {
     setClock(book.createdAt ?? null)
     await tx.insert(userBooks).values(book)
-    await awardBadges(tx, book.userId, { today: book.addedOn })
+    await awardBadges(tx, userId, { today: book.addedOn })
   }
 }
 

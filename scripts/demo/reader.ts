@@ -41,7 +41,7 @@ export interface Track {
   /** Usual hour of reading. */
   hour: number
   format?: 'audio' | 'ebook'
-  /** Reading days on which the reader reads nothing from this track. */
+  /** Reading days after each book on which the reader reads nothing from this track. */
   daysBetweenBooks?: number
   /** By default, the track continues until yesterday. */
   endedDaysAgo?: number
@@ -57,7 +57,12 @@ interface CurrentReading {
   pageCount?: number
   /** Number of reading days so far. By default it follows from the pace. */
   days?: number
-  thisMorning?: { pages: number, minutes: number }
+  thisMorning?: MorningReading
+}
+
+export interface MorningReading {
+  pages: number
+  minutes: number
 }
 
 export interface Review {

@@ -9,11 +9,11 @@ import type { DemoReader } from './reader'
 
 /** Adds custom shelves, chooses the books for home and for top 5 lists, and arranges the bookcase. */
 export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
-  const books = await rows<ShelvedBook>(tx, sql`
+  const booksByRating = await rows<ShelvedBook>(tx, sql`
     select user_books.id, works.title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
     from user_books join works on works.id = work_id where user_id = ${userId} and newest
     order by rating desc nulls last, finished_on desc nulls last, user_books.id`)
-  const idOf = (title: string) => books.find(book => book.title === title)?.id ?? ''
+  const idOf = (title: string) => booksByRating.find(book => book.title === title)?.id ?? ''
 
   for (const [index, [name, titles]] of Object.entries(shelves).entries()) {
     const createdAt = noonOf(addDays(today, -300 + 40 * index))
@@ -25,8 +25,8 @@ export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, track
   const currentTitles = tracks.flatMap(({ current }) => current ? [current.title] : [])
   await tx.insert(homeBooks)
     .values(currentTitles.slice(0, 2).map((title, place) => ({ userId, place, userBookId: idOf(title) })))
-  await saveTop5Lists(tx, userId, books, Number(today.slice(0, 4)))
-  await arrangeByColour(tx, userId, books.filter(({ status }) => status === 'read'))
+  await saveTop5Lists(tx, userId, booksByRating, Number(today.slice(0, 4)))
+  await arrangeByColour(tx, userId, booksByRating.filter(({ status }) => status === 'read'))
 }
 
 interface ShelvedBook {
@@ -50,18 +50,19 @@ async function saveTop5Lists(tx: Db, userId: string, booksByRating: ShelvedBook[
 
 /** Arranges the bookcase by colour, and leaves a slot empty before each new colour. */
 async function arrangeByColour(tx: Db, userId: string, books: ShelvedBook[]) {
-  const byHue = books.map(({ id, tint }) => ({ id, hue: hueOf(tint) })).sort((a, b) => a.hue - b.hue)
-  const colourOf = ({ hue }: { hue: number }) => Math.floor(hue / 60)
-  let slot = 0
+  const byHue = books.map(({ id, tint }) => ({ id, hue: sortingHue(tint) })).sort((a, b) => a.hue - b.hue)
+  const colourGroup = ({ hue }: { hue: number }) => Math.floor(hue / 60)
+  let nextSlot = 0
   await tx.insert(shelfPlaces).values(byHue.map((book, index) => {
     const previousBook = byHue[index - 1]
-    if (previousBook && colourOf(previousBook) !== colourOf(book)) slot++
-    return { userId, tab: 'read', userBookId: book.id, place: slot++ }
+    const startsNewColour = previousBook && colourGroup(previousBook) !== colourGroup(book)
+    if (startsNewColour) nextSlot++
+    return { userId, tab: 'read', userBookId: book.id, place: nextSlot++ }
   }))
 }
 
-/** Returns the degrees on the colour wheel, or more than 360 for greys. */
-function hueOf(tint: string | null): number {
+/** Returns the degrees on the colour wheel. Greys come after all other colours, from 360 for black to 560 for white. */
+function sortingHue(tint: string | null): number {
   const { h: hue, s: saturation, l: lightness } = hexToHsl(tint ?? '#000000')
   const isGrey = saturation < 0.1 || lightness < 0.1
   return isGrey ? 360 + 200 * lightness : hue

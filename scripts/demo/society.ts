@@ -14,7 +14,7 @@ interface Society {
   today: Day
   catalogue: Catalogue
   /** Ids of the readers by user name. */
-  ids: Map<string, string>
+  userIds: Map<string, string>
 }
 
 const onlyRow = <Row>([row]: Row[]): Row => {
@@ -22,13 +22,15 @@ const onlyRow = <Row>([row]: Row[]): Row => {
   return row
 }
 
-const idOf = ({ ids }: Society, username: string): string => {
-  const id = ids.get(username)
+const idOf = ({ userIds }: Society, username: string): string => {
+  const id = userIds.get(username)
   if (!id) throw new Error(`Nobody in the demo is called ${username}.`)
   return id
 }
 
-const timeOf = ({ today }: Society, daysAgo: number, time = '12:00') => new Date(`${addDays(today, -daysAgo)}T${time}:00`)
+/** Returns a time of day, noon by default, on an earlier day. */
+const timeDaysAgo = ({ today }: Society, daysAgo: number, time = '12:00') =>
+  new Date(`${addDays(today, -daysAgo)}T${time}:00`)
 
 const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + minutes * 60_000)
 
@@ -36,23 +38,23 @@ const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + 
 export async function addFriends(society: Society) {
   const { tx, catalogue } = society
   await tx.insert(friendships).values(talk.friendships.flatMap(([one, other, daysAgo]) => {
-    const [oneId, otherId, since] = [idOf(society, one), idOf(society, other), timeOf(society, daysAgo)]
-    return [{ userId: oneId, friendId: otherId, since }, { userId: otherId, friendId: oneId, since }]
+    const [userId, friendId, since] = [idOf(society, one), idOf(society, other), timeDaysAgo(society, daysAgo)]
+    return [{ userId, friendId, since }, { userId: friendId, friendId: userId, since }]
   }))
   await tx.insert(friendRequests).values(talk.friendRequests.map(([from, to, daysAgo]) => ({
-    fromId: idOf(society, from), toId: idOf(society, to), createdAt: timeOf(society, daysAgo),
+    fromId: idOf(society, from), toId: idOf(society, to), createdAt: timeDaysAgo(society, daysAgo),
   })))
   await tx.insert(recommendations).values(talk.recommendations.map(recommendation => {
     const { from, to, title, daysAgo, text, suggestsBuddyRead = false, isDismissed } = recommendation
     return {
       fromId: idOf(society, from), toId: idOf(society, to), workId: catalogue.find(title).id, message: text,
-      suggestBuddy: suggestsBuddyRead, createdAt: timeOf(society, daysAgo),
-      dismissedAt: isDismissed ? timeOf(society, daysAgo - 3) : null,
+      suggestBuddy: suggestsBuddyRead, createdAt: timeDaysAgo(society, daysAgo),
+      dismissedAt: isDismissed ? timeDaysAgo(society, daysAgo - 3) : null,
     }
   }))
 }
 
-/** Adds shared reads. This must happen before the libraries are filled, since some badges depend on them. */
+/** Adds buddy reads, and clubs with their shared reads. */
 export async function addSharedReads(society: Society) {
   for (const read of talk.buddyReads) await addSharedRead(society, read)
   for (const club of talk.clubs) await addClub(society, club)
@@ -60,32 +62,53 @@ export async function addSharedReads(society: Society) {
 
 async function addClub(society: Society, club: DemoClub) {
   const { name, visibility, foundedDaysAgo, members, invited = [], reads, poll } = club
-  const createdAt = timeOf(society, foundedDaysAgo, '19:00')
+  const createdAt = timeDaysAgo(society, foundedDaysAgo, '19:00')
   const { id: clubId } = onlyRow(await society.tx.insert(clubs).values({ name, visibility, createdAt }).returning())
   const ownerId = idOf(society, members[0] ?? '')
+  const laterInvitation = { ownerId, invitedAt: timeDaysAgo(society, Math.min(foundedDaysAgo, 9)) }
   await society.tx.insert(clubMembers).values([
-    ...members.map((username, index) => ({
-      clubId, userId: idOf(society, username), status: 'joined' as const, ...roleOf(index, ownerId), invitedAt: createdAt,
-      joinedAt: minutesAfter(createdAt, index * 9),
-    })),
-    ...invited.map(username => ({
-      clubId, userId: idOf(society, username), status: 'invited' as const, invitedBy: ownerId,
-      invitedAt: timeOf(society, Math.min(foundedDaysAgo, 9)),
-    })),
-  ])
+    ...joinedMembers(society, members, { ownerId, invitedAt: createdAt, minutesApart: 9 }),
+    ...invitedMembers(society, invited, laterInvitation),
+  ].map(member => ({ clubId, ...member })))
   for (const read of reads) await addSharedRead(society, read, { clubId, hasEnded: read !== reads.at(-1) })
   if (poll) await addPoll(society, clubId, poll)
 }
 
-/** The first reader is the owner and has invited the others. */
-const roleOf = (index: number, ownerId: string) => index === 0
-  ? { role: 'owner' as const, invitedBy: null }
-  : { role: 'member' as const, invitedBy: ownerId }
+interface MembershipOptions {
+  /** The owner has invited all other members. */
+  ownerId: string
+  invitedAt: Date
+}
+
+interface JoiningOptions extends MembershipOptions {
+  minutesApart: number
+}
+
+/** Returns database rows for members who have joined, one after the other. */
+function joinedMembers(society: Society, usernames: string[], options: JoiningOptions) {
+  const { ownerId, invitedAt, minutesApart } = options
+  return usernames.map((username, index) => {
+    const userId = idOf(society, username)
+    const joinedAt = minutesAfter(invitedAt, index * minutesApart)
+    const isOwner = userId === ownerId
+    return {
+      userId, status: 'joined' as const, role: isOwner ? 'owner' as const : 'member' as const,
+      invitedBy: isOwner ? null : ownerId, invitedAt, joinedAt,
+    }
+  })
+}
+
+/** Returns database rows for members who haven't answered their invitation. */
+function invitedMembers(society: Society, usernames: string[], { ownerId, invitedAt }: MembershipOptions) {
+  return usernames.map(username => ({
+    userId: idOf(society, username), status: 'invited' as const, role: 'member' as const, invitedBy: ownerId, invitedAt,
+  }))
+}
 
 async function addPoll(society: Society, clubId: string, { daysAgo, titles, votes }: NonNullable<DemoClub['poll']>) {
   const { tx, catalogue } = society
-  const poll = { clubId, createdAt: timeOf(society, daysAgo, '18:30') }
-  const { id: pollId } = onlyRow(await tx.insert(polls).values(poll).returning())
+  const createdAt = timeDaysAgo(society, daysAgo, '18:30')
+  const { id: pollId } = onlyRow(await tx.insert(polls).values({ clubId, createdAt }).returning())
   const options = await tx.insert(pollOptions)
     .values(titles.map((title, place) => ({ pollId, place, workId: catalogue.find(title).id }))).returning()
   await tx.insert(pollVotes).values(Object.entries(votes).map(([username, optionIndex]) => ({
@@ -94,43 +117,47 @@ async function addPoll(society: Society, clubId: string, { daysAgo, titles, vote
 }
 
 async function addSharedRead(society: Society, read: DemoSharedRead, club?: { clubId: string, hasEnded: boolean }) {
-  const { tx, today, catalogue } = society
-  const { kind, title, chapters, chaptersPerWeek, startsInWeeks, joined, invited = [], talk = [] } = read
-  const startsOn = addDays(mondayOf(today), 7 * startsInWeeks)
-  const weeks = Math.ceil(chapters / chaptersPerWeek)
-  const endedAt = new Date(`${addDays(startsOn, 7 * weeks + 6)}T18:00:00`)
-  const twoDaysBeforeStart = Date.parse(`${addDays(startsOn, -2)}T18:00:00`)
-  const invitedAt = new Date(Math.min(twoDaysBeforeStart, timeOf(society, 1).getTime()))
+  const { tx, catalogue } = society
+  const { kind, title, chapters, chaptersPerWeek, joined, invited = [], talk: conversation = [] } = read
+  const { startsOn, invitedAt, endedAt } = scheduleRead(society, read)
   const { id: readId } = onlyRow(await tx.insert(groupReads).values({
     kind, clubId: club?.clubId, workId: catalogue.find(title).id, chapterCount: chapters, chaptersPerWeek,
     paceEnabled: true, lockChapters: true, startsOn, createdAt: invitedAt, endedAt: club?.hasEnded ? endedAt : null,
   }).returning())
-
   const ownerId = idOf(society, joined[0] ?? '')
   await tx.insert(readMembers).values([
-    ...joined.map((username, index) => ({
-      readId, userId: idOf(society, username), ...roleOf(index, ownerId), invitedAt, status: 'joined' as const,
-      joinedAt: minutesAfter(invitedAt, index * 10),
-    })),
-    ...invited.map(username => ({
-      readId, userId: idOf(society, username), role: 'member' as const, invitedBy: ownerId, invitedAt,
-      status: 'invited' as const,
-    })),
-  ])
-  if (talk.length) await addMessages(society, readId, joined, talk)
+    ...joinedMembers(society, joined, { ownerId, invitedAt, minutesApart: 10 }),
+    ...invitedMembers(society, invited, { ownerId, invitedAt }),
+  ].map(member => ({ readId, ...member })))
+  if (conversation.length) await addMessages(society, readId, joined, conversation)
+}
+
+/** Members are invited two days before the start, or yesterday if the read starts later. */
+function scheduleRead(society: Society, { chapters, chaptersPerWeek, startsInWeeks }: DemoSharedRead) {
+  const startsOn = addDays(mondayOf(society.today), 7 * startsInWeeks)
+  const weeks = Math.ceil(chapters / chaptersPerWeek)
+  const twoDaysBeforeStart = new Date(`${addDays(startsOn, -2)}T18:00:00`)
+  const yesterday = timeDaysAgo(society, 1)
+  return {
+    startsOn,
+    invitedAt: twoDaysBeforeStart < yesterday ? twoDaysBeforeStart : yesterday,
+    endedAt: new Date(`${addDays(startsOn, 7 * weeks + 6)}T18:00:00`),
+  }
 }
 
 /** Adds messages, and marks all except those of the last day as seen. */
-async function addMessages(society: Society, readId: string, members: string[], talk: Message[]) {
+async function addMessages(society: Society, readId: string, members: string[], conversation: Message[]) {
   const { tx } = society
-  const chronological = talk
+  const newMessages = conversation
     .map(([topic, author, daysAgo, time, body]) =>
-      ({ readId, topic, body, authorId: idOf(society, author), createdAt: timeOf(society, daysAgo, time) }))
+      ({ readId, topic, body, authorId: idOf(society, author), createdAt: timeDaysAgo(society, daysAgo, time) }))
     .sort((a, b) => Number(a.createdAt) - Number(b.createdAt))
-  const storedMessages = await tx.insert(messages).values(chronological).returning()
-  const seenMessages = storedMessages.filter(({ createdAt }) => createdAt < timeOf(society, 1, '00:00'))
-  const lastSeen = new Map(seenMessages.map(({ topic, number }) => [topic, number]))
-  if (!lastSeen.size) return
-  await tx.insert(messageMarks).values(members.flatMap(username =>
-    [...lastSeen].map(([topic, seenNumber]) => ({ userId: idOf(society, username), readId, topic, seenNumber }))))
+  const storedMessages = await tx.insert(messages).values(newMessages).returning()
+  const seenMessages = storedMessages.filter(({ createdAt }) => createdAt < timeDaysAgo(society, 1, '00:00'))
+  const lastSeenByTopic = new Map(seenMessages.map(({ topic, number }) => [topic, number]))
+  if (!lastSeenByTopic.size) return
+  await tx.insert(messageMarks).values(members.flatMap(username => {
+    const userId = idOf(society, username)
+    return [...lastSeenByTopic].map(([topic, seenNumber]) => ({ userId, readId, topic, seenNumber }))
+  }))
 }

@@ -26,7 +26,7 @@ interface CoveredBook {
 export async function addInventedBooks(tx: Db) {
   const coveredBooks = JSON.parse(await readFile(new URL('books.json', coversFolder), 'utf8')) as CoveredBook[]
   const inventedBooks = coveredBooks.filter(book => book.invented)
-  const ids = await addWorks(tx, inventedBooks.map((book, index) => ({
+  const workIds = await addWorks(tx, inventedBooks.map((book, index) => ({
     title: book.title,
     authors: book.authors.map(name => ({ name })),
     firstPublished: book.year,
@@ -34,17 +34,19 @@ export async function addInventedBooks(tx: Db) {
     genres: allGenres.filter(genre => book.genres.includes(genre)),
     languages: [book.original_language],
     tags: book.tags,
-    editions: index % 2 ? [] : [{
-      isbn: unusedIsbn(index), language: book.original_language, year: book.year, pages: book.pages,
-    }],
+    editions: inventEditions(book, index),
   })))
   await Promise.all(inventedBooks.map(async ({ file }, index) => {
     const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, coversFolder)))
     if (!picture) throw new Error(`${file} isn't a picture.`)
     const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
-    await tx.update(works).set({ coverId }).where(eq(works.id, ids[index] ?? ''))
+    await tx.update(works).set({ coverId }).where(eq(works.id, workIds[index] ?? ''))
   }))
 }
+
+/** Every second book has an edition, so that the demo has works with and without one. */
+const inventEditions = ({ original_language: language, year, pages }: CoveredBook, index: number) =>
+  index % 2 === 0 ? [{ isbn: unusedIsbn(index), language, year, pages }] : []
 
 /** Adds descriptions of the books that visitors of the demo are likely to open. */
 export async function describeBooks(tx: Db) {
@@ -56,7 +58,8 @@ export async function describeBooks(tx: Db) {
 /** Returns a valid ISBN that no real book has, since numbers from 979-99 on are unassigned. */
 function unusedIsbn(index: number): string {
   const digits = `97999${1_234_500 + index}`
-  const sum = [...digits].reduce((sum, digit, position) => sum + Number(digit) * (position % 2 ? 3 : 1), 0)
+  const weightedDigits = [...digits].map((digit, position) => Number(digit) * (position % 2 ? 3 : 1))
+  const sum = weightedDigits.reduce((total, digit) => total + digit, 0)
   const checkDigit = (10 - sum % 10) % 10
   return `${digits}${checkDigit}`
 }
