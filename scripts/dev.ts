@@ -1,6 +1,6 @@
-import { startDevelopment } from './support/development.ts'
+import { startDevelopmentServers } from './support/development.ts'
 
-const { address } = await startDevelopment({
+const { address } = await startDevelopmentServers({
   dataDir: process.env.DATA_DIR ?? 'data',
   port: Number(process.env.PORT ?? 3000),
   watch: true,

@@ -2,8 +2,9 @@ import { mkdir } from 'node:fs/promises'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import sharp from 'sharp'
 import { findChromium } from './support/chromium.ts'
-import { startDevelopment } from './support/development.ts'
+import { startDevelopmentServers } from './support/development.ts'
 import { openBrowserContext, waitUntilIdle } from './support/screenshots.ts'
+import { offlineSettings } from './support/server.ts'
 import { createTemporaryData } from './support/temporaryData.ts'
 
 interface Picture {
@@ -17,10 +18,13 @@ interface Picture {
 /** The pictures in the README, both of a demo reader. */
 const pictures: Picture[] = [
   { name: 'bookcase', path: '/shelf', viewport: { width: 1280, height: 864 } },
-  { name: 'home', path: '/home', viewport: { width: 430, height: 932 }, prepare: keepSnowOffGreeting },
+  { name: 'home', path: '/home', viewport: { width: 430, height: 932 }, prepare: keepEffectsOffGreeting },
 ]
 
 const hideNotifications = '.toasts, nav [role="status"] { display: none }'
+
+/** Distance in pixels that snowflakes keep from the greeting. */
+const minGap = 16
 
 /** Blurs the background of the greeting, because its painted stars look like snow on the words. */
 const blurStarsBehindGreeting = `
@@ -34,7 +38,7 @@ const blurStarsBehindGreeting = `
 const data = createTemporaryData({ demo: true })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
-  startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
+  startDevelopmentServers({ dataDir: data.then(({ folder }) => folder), settings: offlineSettings }),
 ])
 try {
   await mkdir('docs', { recursive: true })
@@ -45,11 +49,11 @@ try {
 }
 
 async function takePicture(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
-  const context = await openBrowserContext(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
-    viewport,
-    deviceScaleFactor: 2,
-    reducedMotion: 'no-preference',
-  })
+  const context = await openBrowserContext(
+    browser,
+    { address, width: viewport.width, lang: 'en', theme: 'basis', as: 'demo' },
+    { viewport, deviceScaleFactor: 2, reducedMotion: 'no-preference' },
+  )
   await context.clock.setFixedTime(new Date().setHours(20, 30, 0, 0))
   // Any shorter period has too few books for whole shelves when it has just begun.
   await context.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
@@ -63,13 +67,17 @@ async function takePicture(browser: Browser, address: string, { name, path, view
   await loadImages(page)
   await prepare?.(page)
 
-  const [width, height] = [viewport.width * 2, viewport.height * 2]
-  const roundedCorners = Buffer.from(`<svg><rect width="${width}" height="${height}" rx="40"/></svg>`)
-  await sharp(await page.screenshot())
-    .composite([{ input: roundedCorners, blend: 'dest-in' }])
-    .webp({ quality: 84 })
-    .toFile(`docs/${name}.webp`)
+  await saveWithRoundedCorners(await page.screenshot(), `docs/${name}.webp`)
   await context.close()
+}
+
+async function saveWithRoundedCorners(screenshot: Buffer, file: string) {
+  const { width, height } = await sharp(screenshot).metadata()
+  const roundedRectangle = Buffer.from(`<svg><rect width="${width}" height="${height}" rx="40"/></svg>`)
+  await sharp(screenshot)
+    .composite([{ input: roundedRectangle, blend: 'dest-in' }])
+    .webp({ quality: 84 })
+    .toFile(file)
 }
 
 /** Waits until every image is loaded and has faded in, and throws if one is broken. */
@@ -81,22 +89,26 @@ async function loadImages(page: Page) {
   await page.waitForTimeout(1000)
 }
 
-/** Stops the snow at the same moment in every run, and hides the flakes that touch the greeting. */
-async function keepSnowOffGreeting(page: Page) {
+/** Keeps the painted stars and the falling snow off the greeting. */
+async function keepEffectsOffGreeting(page: Page) {
   await page.addStyleTag({ content: blurStarsBehindGreeting })
+  await pauseSnow(page)
+  const greetingBoxes = await Promise.all((await page.locator('.greeting > *').all()).map(boxOf))
+  for (const flake of await page.locator('.particle > svg').all()) {
+    const flakeBox = await boxOf(flake)
+    const isNearGreeting = greetingBoxes.some(greetingBox => areClose(flakeBox, greetingBox))
+    if (isNearGreeting) await flake.evaluate((element: { style: { visibility: string } }) => { element.style.visibility = 'hidden' })
+  }
+}
+
+/** Stops the snow at the same moment in every run. */
+async function pauseSnow(page: Page) {
   await page.getByTestId('season-fx').waitFor()
   await page.evaluate(`document.querySelector('[data-testid="season-fx"]').getAnimations({ subtree: true })
     .forEach(animation => {
       animation.pause()
       animation.currentTime = 0
     })`)
-
-  const greetingBoxes = await Promise.all((await page.locator('.greeting > *').all()).map(boxOf))
-  for (const flake of await page.locator('.particle > svg').all()) {
-    const flakeBox = await boxOf(flake)
-    if (!greetingBoxes.some(box => areClose(flakeBox, box))) continue
-    await flake.evaluate((element: { style: { visibility: string } }) => { element.style.visibility = 'hidden' })
-  }
 }
 
 type Box = NonNullable<Awaited<ReturnType<Locator['boundingBox']>>>
@@ -106,8 +118,6 @@ async function boxOf(element: Locator): Promise<Box> {
   if (!box) throw new Error(`${element} isn't on the page.`)
   return box
 }
-
-const minGap = 16
 
 function areClose(one: Box, other: Box): boolean {
   const gapX = Math.max(one.x - other.x - other.width, other.x - one.x - one.width)

@@ -4,8 +4,9 @@ import { parseArgs } from 'node:util'
 import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { saveContactSheet } from './support/contactSheet.ts'
-import { startDevelopment } from './support/development.ts'
+import { startDevelopmentServers } from './support/development.ts'
 import { openBrowserContext, takeScreenshots, type PageScreenshots } from './support/screenshots.ts'
+import { offlineSettings } from './support/server.ts'
 import { createTemporaryData } from './support/temporaryData.ts'
 
 const usage = `Usage: npm run shots -- /welcome /kit [options]
@@ -43,7 +44,7 @@ await mkdir(folder, { recursive: true })
 const data = options.url ? undefined : createTemporaryData({ demo: options.as !== undefined })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
-  data && startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
+  data && startDevelopmentServers({ dataDir: data.then(({ folder }) => folder), settings: offlineSettings }),
 ])
 try {
   await takeAllScreenshots(browser, ruvo?.address ?? options.url ?? '')
@@ -54,14 +55,15 @@ try {
 
 /** Takes screenshots in each width, and prints the path of their contact sheet with the errors of the pages. */
 async function takeAllScreenshots(browser: Browser, address: string) {
-  await Promise.all(options.width.map(async width => {
-    const context = await openBrowserContext(browser, address, Number(width), options)
+  await Promise.all(options.width.map(Number).map(async width => {
+    const context = await openBrowserContext(browser, { ...options, address, width })
+    const takePageScreenshots = (path: string) => takeScreenshots(context, path, { ...options, folder })
     const screenshots: PageScreenshots[] = []
     for (let start = 0; start < paths.length; start += parallelPages) {
       const nextPaths = paths.slice(start, start + parallelPages)
-      screenshots.push(...await Promise.all(nextPaths.map(path => takeScreenshots(context, path, options, folder))))
+      screenshots.push(...await Promise.all(nextPaths.map(takePageScreenshots)))
     }
-    const sheetFile = await saveContactSheet(browser, screenshots, { width: Number(width), folder })
+    const sheetFile = await saveContactSheet(browser, screenshots, { width, folder })
     const errors = screenshots.flatMap(({ path, errors }) => errors.map(error => `  ${path}: ${error}`))
     console.log([sheetFile, ...errors].join('\n'))
   }))

@@ -15,14 +15,13 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
   const measurements: Measurement[] = []
   try {
     for (const width of [390, 1280]) {
-      const context = await openBrowserContext(browser, ruvo.address, width, { lang: 'en', theme: 'basis', as: 'collector' }, {
-        reducedMotion: 'no-preference',
-      })
+      const reader = { address: ruvo.address, width, lang: 'en', theme: 'basis', as: 'collector' }
+      const context = await openBrowserContext(browser, reader, { reducedMotion: 'no-preference' })
       const page = await openBookcase(context)
       measurements.push(
-        await measureFirstCase(page, width),
-        await measureTurning(browser, page, width, 'calmly'),
-        await measureTurning(browser, page, width, 'quickly'),
+        await measureFirstCase(page),
+        await measureTurning(page, 'calmly'),
+        await measureTurning(page, 'quickly'),
       )
       await context.close()
     }
@@ -63,23 +62,23 @@ async function openBookcase(context: BrowserContext) {
   return page
 }
 
-async function measureFirstCase(page: Page, width: number): Promise<Measurement> {
+async function measureFirstCase(page: Page): Promise<Measurement> {
   const durationMs = await page.evaluate<number>(`performance.measure('wait', 'response', 'first case').duration`)
-  return { title: `The first of 5,000 books at ${width} px, after the response`, durationMs, maxMs: 100 }
+  return { title: `The first of 5,000 books at ${widthOf(page)}, after the response`, durationMs, maxMs: 100 }
 }
 
-async function measureTurning(
-  browser: Browser, page: Page, width: number, pace: keyof typeof pausesMs,
-): Promise<Measurement> {
+const widthOf = (page: Page) => `${page.viewportSize()?.width} px`
+
+async function measureTurning(page: Page, pace: keyof typeof pausesMs): Promise<Measurement> {
   const nextButton = await page.getByRole('button', { name: 'Next case' }).boundingBox()
   if (!nextButton) throw new Error('There is no other case to turn to.')
-  const turn = async (times: number) => {
-    for (let i = 0; i < times; i++) {
+  const turnCases = async (count: number) => {
+    for (let turn = 0; turn < count; turn++) {
       await page.mouse.click(nextButton.x + nextButton.width / 2, nextButton.y + nextButton.height / 2)
       await page.waitForTimeout(pausesMs[pace])
     }
   }
   // The first turns warm up the compiler.
-  await turn(4)
-  return measureSlowestFrame(`Turning ${turnCount} cases ${pace} at ${width} px`, browser, page, () => turn(turnCount))
+  await turnCases(4)
+  return measureSlowestFrame(page, `Turning ${turnCount} cases ${pace} at ${widthOf(page)}`, () => turnCases(turnCount))
 }

@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 
 export interface Measurement {
   title: string
@@ -11,12 +11,14 @@ const maxFrameMs = 8
 
 /** Measures how long scripts and layout take in the slowest frame of an animation. */
 export async function measureSlowestFrame(
-  title: string, browser: Browser, page: Page, animate: () => Promise<unknown>,
+  page: Page, title: string, animate: () => Promise<unknown>,
 ): Promise<Measurement> {
+  const browser = page.context().browser()
+  if (!browser) throw new Error('The page has no browser.')
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
   await animate()
   const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] }
-  return { title: `${title}, the slowest frame`, durationMs: Math.max(...workMsPerFrame(traceEvents)), maxMs: maxFrameMs }
+  return { title: `${title}, the slowest frame`, durationMs: Math.max(...frameDurationsMs(traceEvents)), maxMs: maxFrameMs }
 }
 
 /** An event in Chromium's trace of a page. */
@@ -35,25 +37,25 @@ const scriptAndLayout = new Set([
   'EventDispatch', 'FireAnimationFrame', 'FunctionCall', 'RunMicrotasks', 'TimerFire', 'UpdateLayoutTree', 'Layout',
 ])
 
-/** Returns the milliseconds of scripts and layout in each frame that had any. */
-function workMsPerFrame(events: TraceEvent[]): number[] {
+/** Returns how long scripts and layout took in each frame that had any. */
+function frameDurationsMs(events: TraceEvent[]): number[] {
   const animationFrame = events.find(({ name }) => name === 'FireAnimationFrame')
   const mainThreadEvents = events
     .filter(({ pid, tid }) => pid === animationFrame?.pid && tid === animationFrame.tid)
     .sort((a, b) => a.ts - b.ts)
-  const frames: number[] = []
+  const durationsMs: number[] = []
   let workMicroseconds = 0
   let outerEventEnd = 0
   for (const { name, ts: start, dur: duration = 0, tdur: cpuTime = duration } of mainThreadEvents) {
-    const isFrameDrawn = name === 'Layerize'
+    const endsFrame = name === 'Layerize'
     const isNested = start < outerEventEnd
-    if (isFrameDrawn) {
-      if (workMicroseconds > 0) frames.push(workMicroseconds / 1000)
+    if (endsFrame) {
+      if (workMicroseconds > 0) durationsMs.push(workMicroseconds / 1000)
       workMicroseconds = 0
     } else if (scriptAndLayout.has(name) && !isNested) {
       workMicroseconds += cpuTime
       outerEventEnd = start + duration
     }
   }
-  return frames
+  return durationsMs
 }

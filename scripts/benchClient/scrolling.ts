@@ -10,15 +10,15 @@ import { measureSlowestFrame, type Measurement } from './frames.ts'
 /** Measures fast scrolling in a long list. */
 export async function measureScrolling(browser: Browser): Promise<Measurement[]> {
   const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
-  const settings = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
+  const viteOptions = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
   await build({
-    ...settings,
+    ...viteOptions,
     publicDir: false,
     resolve: { alias },
     plugins: [vue()],
     build: { outDir, emptyOutDir: true, rollupOptions: { input: join(root, 'client/workbench/list/bench.html') } },
   })
-  const server = await preview({ ...settings, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  const server = await preview({ ...viteOptions, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
   try {
     await page.goto(`${server.resolvedUrls?.local[0]}workbench/list/bench.html`)
@@ -29,7 +29,7 @@ export async function measureScrolling(browser: Browser): Promise<Measurement[]>
     })
     // The first rows warm up the compiler.
     await scroll(10_000)
-    return [await measureSlowestFrame('Scrolling 5,000 rows', browser, page, async () => {
+    return [await measureSlowestFrame(page, 'Scrolling 5,000 rows', async () => {
       await scroll(30_000)
       await scroll(-15_000)
     })]

@@ -1,19 +1,20 @@
-import { createServer, type Plugin } from 'vite'
-import { freePort, offlineSettings, startServer, type RunningServer } from './server.ts'
+import { createServer, type Plugin, type ViteDevServer } from 'vite'
+import { findFreePort, startServer, type RunningServer } from './server.ts'
 
 interface DevelopmentOptions {
   dataDir: string | Promise<string>
   port?: number
-  /** Restarts the server when its sources change, and shows its output. */
+  /** Settings of the Ruvo server. */
+  settings?: Record<string, string>
+  /** Shows the output of the server, and restarts it when its sources change, even after a failed start. */
   watch?: boolean
 }
 
 /** Starts Vite's development server, with the Ruvo server behind it at the same address. */
-export async function startDevelopment({ dataDir, port, watch = false }: DevelopmentOptions): Promise<RunningServer> {
-  const serverPort = await freePort()
-  port ??= await freePort()
+export async function startDevelopmentServers(options: DevelopmentOptions): Promise<RunningServer> {
+  const { dataDir, port = await findFreePort(), settings, watch = false } = options
   const address = `http://127.0.0.1:${port}`
-
+  const serverPort = await findFreePort()
   // Only the address of the client is meant to be opened.
   const printUnlessServerAddress = (text: string) => {
     if (!text.includes(`:${serverPort}`)) process.stdout.write(text)
@@ -22,27 +23,31 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
     command: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
-    settings: watch ? { WEB_ORIGIN: address } : { WEB_ORIGIN: address, ...offlineSettings },
+    settings: { WEB_ORIGIN: address, ...settings },
     print: watch ? printUnlessServerAddress : undefined,
   }))
   // If the server fails to start, its output says why. The next change starts it again.
   const tryToStart = () => server.start().catch(() => {})
 
+  const client = await startVite(port, serverPort, watch ? [watchServerSources(tryToStart)] : [])
+  await (watch ? tryToStart() : server.start())
+  return { address, stop: async () => { await Promise.all([client.close(), server.stop()]) } }
+}
+
+async function startVite(port: number, serverPort: number, plugins: Plugin[]): Promise<ViteDevServer> {
   const client = await createServer({
     configFile: 'vite.config.ts',
     logLevel: 'warn',
-    plugins: watch ? [watchServerSources(tryToStart)] : [],
+    plugins,
     server: {
       host: '127.0.0.1',
       port,
       strictPort: true,
       proxy: { '/api': `http://127.0.0.1:${serverPort}` },
-      warmup: { clientFiles: ['main.ts'] }, // While the server starts.
+      warmup: { clientFiles: ['main.ts'] }, // Vite compiles the client while the Ruvo server starts.
     },
   })
-  await client.listen()
-  await (watch ? tryToStart() : server.start())
-  return { address, stop: async () => { await Promise.all([client.close(), server.stop()]) } }
+  return client.listen()
 }
 
 /** Calls `onChange` when a source of the server changes. As a plugin, it still works after Vite has restarted. */

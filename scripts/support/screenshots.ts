@@ -7,13 +7,20 @@ const heights: Record<number, number> = { 390: 844, 820: 1180, 1280: 800 }
 /** Password of all demo readers. */
 const demoPassword = 'demo-reading'
 
-export interface ScreenshotOptions {
+interface ContextOptions {
+  address: string
+  width: number
   lang: string
+  theme: string
+  /** User name of a demo reader. Without it, the pages are opened as a guest. */
+  as?: string
+}
+
+interface ScreenshotOptions {
   theme: string
   /** Includes the part of the page that needs scrolling. */
   full: boolean
-  /** User name of a demo reader. Without it, the pages are opened as a guest. */
-  as?: string
+  folder: string
 }
 
 export interface PageScreenshots {
@@ -24,10 +31,9 @@ export interface PageScreenshots {
   errors: string[]
 }
 
-/** Opens a browser context with one width, whose pages share the cache and the sign-in. */
+/** Opens a browser context. Its pages have the same width, and share the cache and the sign-in. */
 export async function openBrowserContext(
-  browser: Browser, address: string, width: number, { lang, theme, as }: Omit<ScreenshotOptions, 'full'>,
-  extraOptions?: BrowserContextOptions,
+  browser: Browser, { address, width, lang, theme, as }: ContextOptions, playwrightOptions?: BrowserContextOptions,
 ) {
   const context = await browser.newContext({
     baseURL: address,
@@ -35,7 +41,7 @@ export async function openBrowserContext(
     deviceScaleFactor: width < 700 ? 2 : 1,
     locale: lang,
     reducedMotion: 'reduce',
-    ...extraOptions,
+    ...playwrightOptions,
   })
   if (as) {
     await sendRequest(context, 'POST', '/api/auth/login', { login: as, password: demoPassword })
@@ -49,9 +55,10 @@ async function sendRequest(context: BrowserContext, method: string, path: string
   if (!response.ok()) throw new Error(`${method} ${path} returned status ${response.status()}: ${await response.text()}`)
 }
 
+/** Takes screenshots of a page in light and dark. */
 export async function takeScreenshots(
-  context: BrowserContext, path: string, { theme, full }: ScreenshotOptions, folder: string,
-) {
+  context: BrowserContext, path: string, { theme, full, folder }: ScreenshotOptions,
+): Promise<PageScreenshots> {
   const page = await context.newPage()
   const errors = collectPageErrors(page, 400)
   const name = path.replace(/\W+/g, '-').replace(/^-/, '') || 'start'
@@ -62,13 +69,13 @@ export async function takeScreenshots(
   if (full) await growWindowToPage(page)
   for (const mode of ['light', 'dark']) {
     await page.locator('html')
-      .evaluate((root: { dataset: object }, attributes) => Object.assign(root.dataset, attributes), { mode, theme })
+      .evaluate((root: { dataset: object }, appearance) => Object.assign(root.dataset, appearance), { mode, theme })
     const file = join(folder, `${name}-${page.viewportSize()?.width}-${mode}.png`)
     await afterOtherScreenshots(() => page.screenshot({ path: file, animations: 'disabled' }))
     files.push(file)
   }
   await page.close()
-  return { path, files, errors: [...new Set(errors)] } satisfies PageScreenshots
+  return { path, files, errors: [...new Set(errors)] }
 }
 
 /** Makes the window tall enough to show everything, since pages scroll inside an element. */
@@ -95,15 +102,19 @@ function afterOtherScreenshots<Result>(takeScreenshot: () => Promise<Result>): P
 export async function waitUntilIdle(page: Page) {
   const quietMs = 250
   const pendingRequests = new Set<Request>()
-  let lastResponseAt = Date.now()
-  const finish = (request: Request) => { pendingRequests.delete(request); lastResponseAt = Date.now() }
+  let lastRequestEndedAt = Date.now()
+  const handleRequestEnd = (request: Request) => {
+    pendingRequests.delete(request)
+    lastRequestEndedAt = Date.now()
+  }
   page.on('request', request => { if (!request.url().endsWith('/stream')) pendingRequests.add(request) })
-  page.on('requestfinished', finish)
-  page.on('requestfailed', finish)
+  page.on('requestfinished', handleRequestEnd)
+  page.on('requestfailed', handleRequestEnd)
+
   const launchScreen = page.locator('#l0')
   await launchScreen.waitFor({ state: 'detached', timeout: 15_000 }).catch(() => {})
   const deadline = Date.now() + 10_000
-  const isBusy = () => pendingRequests.size > 0 || Date.now() - lastResponseAt < quietMs
+  const isBusy = () => pendingRequests.size > 0 || Date.now() - lastRequestEndedAt < quietMs
   while (isBusy() && Date.now() < deadline) await page.waitForTimeout(50)
   await page.evaluate('document.fonts.ready.then(() => {})')
 }

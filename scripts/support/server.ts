@@ -27,7 +27,7 @@ interface ServerOptions {
 
 /** Starts a server in another process, and waits until it responds. It ends with this process at the latest. */
 export async function startServer({ command, dataDir, port, settings, print }: ServerOptions): Promise<RunningServer> {
-  port ??= await freePort()
+  port ??= await findFreePort()
   const address = `http://127.0.0.1:${port}`
   const server = spawn(process.execPath, command, {
     env: { ...process.env, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir, ...settings },
@@ -62,7 +62,7 @@ export async function startServer({ command, dataDir, port, settings, print }: S
 
 const isResponding = (address: string) => fetch(`${address}/api/version`).then(response => response.ok, () => false)
 
-export async function freePort(): Promise<number> {
+export async function findFreePort(): Promise<number> {
   const probe = createServer().listen(0, '127.0.0.1')
   await once(probe, 'listening')
   const address = probe.address()
