@@ -98,24 +98,35 @@ export function dominantColor(
       if (alpha >= minAlpha) colours.push([pixels[offset] ?? 0, pixels[offset + 1] ?? 0, pixels[offset + 2] ?? 0])
     }
   }
-  // If two buckets are equally full, the first one wins.
-  const fullest = gridOffsets.map(offsets => fullestBucket(colours, offsets))
-    .reduce((best, bucket) => bucket.count > best.count ? bucket : best)
-  return fullest.count ? rgbToHex(fullest.sums.map(sum => sum / fullest.count)) : null
+  const { count, sums } = fullestBucket(colours)
+  return count ? rgbToHex(sums.map(sum => sum / count)) : null
+}
+
+interface ColourBucket {
+  count: number
+  /** Sum of the values in each channel. */
+  sums: Rgb
 }
 
 /**
- * Colours are counted in buckets that are 32 values wide in each channel. Similar colours that one grid of buckets
- * separates lie in the same bucket of another grid, which is shifted by half a bucket.
+ * Colours are counted in buckets, which are 32 values wide in each channel. The edge of a bucket can separate similar
+ * colours, so they are also counted in grids of buckets that are shifted by half a bucket.
  */
-const shifts = [0, 16]
-const gridOffsets = shifts.flatMap(red => shifts.flatMap(green => shifts.map((blue): Rgb => [red, green, blue])))
+const gridShifts = [0, 16]
+const grids = gridShifts.flatMap(red => gridShifts.flatMap(green => gridShifts.map((blue): Rgb => [red, green, blue])))
 
-function fullestBucket(colours: readonly Rgb[], [redOffset, greenOffset, blueOffset]: Rgb) {
-  const buckets = new Map<number, { count: number, sums: Rgb }>()
-  let fullest = { count: 0, sums: [0, 0, 0] as Rgb }
+/** Returns the bucket with the most colours. If several are equally full, the first one wins. */
+function fullestBucket(colours: readonly Rgb[]): ColourBucket {
+  const emptyBucket: ColourBucket = { count: 0, sums: [0, 0, 0] }
+  return grids.flatMap(grid => countColours(colours, grid))
+    .reduce((fullest, bucket) => bucket.count > fullest.count ? bucket : fullest, emptyBucket)
+}
+
+/** Returns the buckets of one grid, in the order in which their colours first appear. */
+function countColours(colours: readonly Rgb[], [redShift, greenShift, blueShift]: Rgb): ColourBucket[] {
+  const buckets = new Map<number, ColourBucket>()
   for (const [red, green, blue] of colours) {
-    const key = (red + redOffset >> 5) * 256 + (green + greenOffset >> 5) * 16 + (blue + blueOffset >> 5)
+    const key = (red + redShift >> 5) * 256 + (green + greenShift >> 5) * 16 + (blue + blueShift >> 5)
     const bucket = buckets.get(key) ?? { count: 0, sums: [0, 0, 0] }
     buckets.set(key, bucket)
     bucket.count++
@@ -123,7 +134,5 @@ function fullestBucket(colours: readonly Rgb[], [redOffset, greenOffset, blueOff
     bucket.sums[1] += green
     bucket.sums[2] += blue
   }
-  // Iterate in the order in which the colours first appear, so that ties are stable.
-  for (const bucket of buckets.values()) if (bucket.count > fullest.count) fullest = bucket
-  return fullest
+  return [...buckets.values()]
 }

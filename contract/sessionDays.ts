@@ -19,26 +19,31 @@ const minSecondsPerDay = 60
  * finishing a page after midnight doesn't count as reading on another day.
  */
 export function splitSessionByDay({ localDate, durationS, earlier = [] }: SessionTimes): [SessionDay, ...SessionDay[]] {
-  const days: SessionDay[] = []
   let remainingSeconds = durationS
-  for (const day of [earlier].flat().filter(day => day.localDate < localDate)) {
-    const seconds = Math.min(remainingSeconds, day.durationS)
+  const days: SessionDay[] = []
+  for (const earlierDay of [earlier].flat().filter(day => day.localDate < localDate)) {
+    const seconds = Math.min(remainingSeconds, earlierDay.durationS)
     remainingSeconds -= seconds
-    days.push({ ...day, durationS: seconds })
+    days.push({ ...earlierDay, durationS: seconds })
   }
-  days.push({ localDate, durationS: remainingSeconds })
+  return mergeShortDays([...days, { localDate, durationS: remainingSeconds }])
+}
 
-  let latest: SessionDay = { localDate, durationS: 0 }
+/** Adds each short day to the day before or, at the beginning, to the next day. Returns the latest day first. */
+function mergeShortDays(days: SessionDay[]): [SessionDay, ...SessionDay[]] {
+  const isShort = (day: SessionDay) => day.durationS < minSecondsPerDay
   const earlierDays: SessionDay[] = []
+  let latestDay: SessionDay = { localDate: '', durationS: 0 } // The first day replaces this empty one.
   for (const day of days) {
-    const isLatestLongEnough = latest.durationS >= minSecondsPerDay
-    if (isLatestLongEnough && day.durationS >= minSecondsPerDay) {
-      earlierDays.unshift(latest)
-      latest = day
+    const durationS = latestDay.durationS + day.durationS
+    if (isShort(latestDay)) {
+      latestDay = { localDate: day.localDate, durationS }
+    } else if (isShort(day)) {
+      latestDay = { localDate: latestDay.localDate, durationS }
     } else {
-      const { localDate } = isLatestLongEnough ? latest : day
-      latest = { localDate, durationS: latest.durationS + day.durationS }
+      earlierDays.unshift(latestDay)
+      latestDay = day
     }
   }
-  return [latest, ...earlierDays]
+  return [latestDay, ...earlierDays]
 }
