@@ -19,23 +19,14 @@ process.once('exit', () => {
 let passedCount = 0
 let failedCount = 0
 
-const lint = () => check('Lint', 'eslint', '--cache', '--cache-location', 'node_modules/.cache/eslint', ...args)
-const typecheck = () => Promise.all([
-  checkTypes('client', 'vue-tsc', 'client'),
-  checkTypes('server', 'tsc', '.'),
-  checkTypes('end-to-end tests', 'tsc', 'tests'),
-])
-const unit = () => runTests('Unit tests', '!e2e')
-const e2e = () => runTests('End-to-end tests', 'e2e')
-
 switch (part) {
-  case 'lint': await lint(); break
-  case 'typecheck': await typecheck(); break
-  case 'unit': await unit(); break
-  case 'e2e': await e2e(); break
+  case 'lint': await lintFiles(); break
+  case 'typecheck': await checkAllTypes(); break
+  case 'unit': await runUnitTests(); break
+  case 'e2e': await runEndToEndTests(); break
   case undefined:
-    await Promise.all([lint(), typecheck(), unit()])
-    await e2e()
+    await Promise.all([lintFiles(), checkAllTypes(), runUnitTests()])
+    await runEndToEndTests()
     break
   default:
     console.error('npm test always runs everything. For the tests of a folder: npm run test:unit -- client/core')
@@ -50,23 +41,42 @@ async function check(title: string, ...command: string[]) {
   if (!await runTool(title, command)) failedCount++
 }
 
-/** Checks types incrementally. */
-function checkTypes(part: string, compiler: string, project: string) {
-  const cacheOptions = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${part}.tsbuildinfo`]
-  return check(`Types of the ${part}`, compiler, '--noEmit', '-p', project, ...cacheOptions)
+function lintFiles() {
+  return check('Lint', 'eslint', '--cache', '--cache-location', 'node_modules/.cache/eslint', ...args)
 }
 
-/** Runs tests. Failed end-to-end tests run again, since parallel ones can overload the machine until they time out. */
-async function runTests(title: string, project: string) {
-  let report = await runVitest(title, project, args)
-  const failedFiles = report.testResults.filter(({ status }) => status === 'failed')
-  if (project === 'e2e' && failedFiles.length) {
-    const testsToRepeat = failedFiles.flatMap(({ assertionResults }) => assertionResults)
-    passedCount += report.numPassedTests - testsToRepeat.filter(({ status }) => status === 'passed').length
-    report = await runVitest(`${title}, the failed files again`, project, failedFiles.map(({ name }) => name))
-  }
-  passedCount += report.numPassedTests
-  failedCount += report.numFailedTests
+async function checkAllTypes() {
+  await Promise.all([
+    checkTypes('client', 'vue-tsc', 'client'),
+    checkTypes('server', 'tsc', '.'),
+    checkTypes('end-to-end tests', 'tsc', 'tests'),
+  ])
+}
+
+/** Checks types incrementally. */
+function checkTypes(name: string, compiler: string, project: string) {
+  const cacheOptions = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${name}.tsbuildinfo`]
+  return check(`Types of the ${name}`, compiler, '--noEmit', '-p', project, ...cacheOptions)
+}
+
+async function runUnitTests() {
+  countTests(await runVitest('Unit tests', '!e2e', args))
+}
+
+/** Runs the end-to-end tests. Files with failures run again, since parallel tests can overload the machine. */
+async function runEndToEndTests() {
+  const firstReport = await runVitest('End-to-end tests', 'e2e', args)
+  const failedFiles = firstReport.testResults.filter(({ status }) => status === 'failed')
+  if (!failedFiles.length) return countTests(firstReport)
+
+  const testsToRepeat = failedFiles.flatMap(({ assertionResults }) => assertionResults)
+  passedCount += firstReport.numPassedTests - testsToRepeat.filter(({ status }) => status === 'passed').length
+  countTests(await runVitest('End-to-end tests, the failed files again', 'e2e', failedFiles.map(({ name }) => name)))
+}
+
+function countTests({ numPassedTests, numFailedTests }: Report) {
+  passedCount += numPassedTests
+  failedCount += numFailedTests
 }
 
 async function runVitest(title: string, project: string, files: string[]): Promise<Report> {

@@ -7,7 +7,8 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
   const {
-    book, work, unread, review, author, challenge, friend, friendName, read, club, token,
+    bookId, workId, unreadWorkId, reviewedBookId, authorId, challengeId, friendId, friendName, readId, clubId,
+    shareToken,
   } = await findRequestParameters(db, username)
   return {
     'GET /me': '/me',
@@ -19,8 +20,8 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
     'GET /home': `/home?date=${today}`,
     'GET /home/books': '/home/books',
     'GET /library': '/library',
-    'GET /library/:id': `/library/${book}`,
-    'GET /library/:id/review': `/library/${review}/review`,
+    'GET /library/:id': `/library/${bookId}`,
+    'GET /library/:id/review': `/library/${reviewedBookId}/review`,
     'GET /goals/plan': `/goals/plan?year=${year}&today=${today}`,
     'GET /streak': `/streak?today=${today}`,
     'GET /shelf/settings': '/shelf/settings',
@@ -29,13 +30,13 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
     'GET /privacy/shelves': '/privacy/shelves',
     'GET /share-link': '/share-link',
     'GET /share-link/preview': '/share-link/preview',
-    'GET /k/:token': `/k/${token}`,
-    'GET /public/k/:token': `/public/k/${token}`,
+    'GET /k/:token': `/k/${shareToken}`,
+    'GET /public/k/:token': `/public/k/${shareToken}`,
     'GET /books/search': '/books/search?q=quiet%20harbour',
     'GET /books/search, mistyped': '/books/search?q=wuthering%20hieghts',
-    'GET /books/:id': `/books/${work}`,
-    'GET /books/:id/covers': `/books/${work}/covers`,
-    'GET /authors/:id': `/authors/${author}`,
+    'GET /books/:id': `/books/${workId}`,
+    'GET /books/:id/covers': `/books/${workId}/covers`,
+    'GET /authors/:id': `/authors/${authorId}`,
     'GET /stats/month': `/stats/month?month=${month}&today=${today}`,
     'GET /stats/year': `/stats/year?year=${year}&today=${today}`,
     'GET /stats/all': '/stats/all',
@@ -49,7 +50,7 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
     'GET /recap': `/recap?date=${today}&from=${year}-01-01&today=${today}`,
     'GET /challenges': `/challenges?today=${today}`,
     'GET /challenges/season': `/challenges/season?today=${today}`,
-    'GET /challenges/:id': `/challenges/${challenge}?today=${today}`,
+    'GET /challenges/:id': `/challenges/${challengeId}?today=${today}`,
     'GET /achievements': `/achievements?today=${today}`,
     'GET /social/overview': `/social/overview?today=${today}`,
     'GET /social/invitations/count': '/social/invitations/count',
@@ -57,15 +58,15 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
     'GET /social/people': '/social/people?q=reader',
     'GET /social/friends': '/social/friends',
     'GET /social/users/:username': `/social/users/${friendName}?today=${today}`,
-    'GET /social/reads/:id': `/social/reads/${read}?today=${today}`,
-    'GET /social/reads/:id/messages': `/social/reads/${read}/messages?topic=0`,
-    'GET /social/together/:userId': `/social/together/${friend}?year=${year}`,
-    'GET /social/clubs/:id': `/social/clubs/${club}?today=${today}`,
+    'GET /social/reads/:id': `/social/reads/${readId}?today=${today}`,
+    'GET /social/reads/:id/messages': `/social/reads/${readId}/messages?topic=0`,
+    'GET /social/together/:userId': `/social/together/${friendId}?year=${year}`,
+    'GET /social/clubs/:id': `/social/clubs/${clubId}?today=${today}`,
     'GET /me/share': `/me/share?today=${today}`,
     'GET /me/blocks': '/me/blocks',
     'GET /discover': '/discover?season=winter&lang=en',
     'GET /discover/bestsellers': '/discover/bestsellers?lang=en',
-    'GET /discover/why/:workId': `/discover/why/${unread}`,
+    'GET /discover/why/:workId': `/discover/why/${unreadWorkId}`,
     'GET /me/export': '/me/export',
     'GET /imports': '/imports',
   }
@@ -75,20 +76,20 @@ export async function benchmarkRequests(db: Db, username: string): Promise<Recor
 async function findRequestParameters(db: Db, username: string): Promise<Record<string, string>> {
   return await firstRow<Record<string, string>>(db, sql`
     select
-      (select id from user_books where user_id = users.id order by status = 'reading' desc, id limit 1) as book,
-      (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as work,
+      (select id from user_books where user_id = users.id order by status = 'reading' desc, id limit 1) as "bookId",
+      (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as "workId",
       (select id from works where id not in (select work_id from user_books where user_id = users.id)
-        order by cover_id, id limit 1) as unread,
+        order by cover_id, id limit 1) as "unreadWorkId",
       (select user_book_id from reviews join user_books on user_books.id = user_book_id where user_id = users.id
-        order by user_book_id limit 1) as review,
-      (select author_id from work_authors order by author_id limit 1) as author,
-      (select id from challenges where user_id = users.id and kind = 'bingo') as challenge,
-      (select friend_id from friendships where user_id = users.id order by friend_id limit 1) as friend,
+        order by user_book_id limit 1) as "reviewedBookId",
+      (select author_id from work_authors order by author_id limit 1) as "authorId",
+      (select id from challenges where user_id = users.id and kind = 'bingo') as "challengeId",
+      (select friend_id from friendships where user_id = users.id order by friend_id limit 1) as "friendId",
       (select username from users friend join friendships on friend_id = friend.id where user_id = users.id
         order by friend.id limit 1) as "friendName",
       (select read_id from read_members join group_reads on group_reads.id = read_id
-        where user_id = users.id and kind = 'buddy') as read,
-      (select club_id from club_members where user_id = users.id) as club,
-      (select token from share_links where user_id = users.id) as token
+        where user_id = users.id and kind = 'buddy') as "readId",
+      (select club_id from club_members where user_id = users.id) as "clubId",
+      (select token from share_links where user_id = users.id) as "shareToken"
     from users where username = ${username}`) ?? {}
 }

@@ -15,25 +15,31 @@ const slowQueryMs = 10
 type Call = () => Promise<unknown>
 
 /** Measures the read requests of each reader, or only those with the given paths, and prints a table. */
-export async function measureReadRequests(folder: string, readers: string[], onlyPaths: string[]) {
+export async function measureReadRequests(folder: string, usernames: string[], onlyPaths: string[]) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   const { db } = database
   const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
   const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
   const recorder = recordQueries(db)
+  const measuresAllPaths = onlyPaths.length === 0
 
-  for (const username of readers) {
+  for (const username of usernames) {
     const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }
     const requests = Object.entries(await benchmarkRequests(db, username))
-      .filter(([name]) => !onlyPaths.length || onlyPaths.includes(name.replace('GET ', '')))
+      .filter(([name]) => measuresAllPaths || onlyPaths.includes(name.replace('GET ', '')))
     const table: Record<string, object> = {}
     for (const [name, path] of requests) {
-      const send = async () => app.request(`/api${path}`, { headers })
-      table[name] = await measureRequest(name, send, recorder, onlyPaths.length > 0)
+      const sendRequest = async () => app.request(`/api${path}`, { headers })
+      const { status } = await sendRequest()
+      if (status !== 200) console.log(`${name} returned status ${status}.`)
+      const loadBody = async () => (await sendRequest()).arrayBuffer()
+      const queries = await recorder.queriesDuring(loadBody)
+      table[name] = await measureRequest(loadBody, queries)
+      if (!measuresAllPaths) await explainSlowQueries(name, queries)
     }
     console.log(`\nA reader with ${await countBooks(db, username)} books, in milliseconds`)
     console.table(table)
-    if (!onlyPaths.length) printUnmeasuredPaths(requests.map(([name]) => name))
+    if (measuresAllPaths) printUnmeasuredPaths(requests.map(([name]) => name))
   }
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
   process.exit()
@@ -58,26 +64,18 @@ function printUnmeasuredPaths(measuredNames: string[]) {
 }
 
 /** Returns one row of the table: the time of the whole request, of its queries alone, and of everything else. */
-async function measureRequest(
-  name: string, send: () => Promise<Response>, recorder: QueryRecorder, explainsSlowQueries: boolean,
-) {
-  const { status } = await send()
-  if (status !== 200) console.log(`${name} returned status ${status}.`)
-  const readBody = async () => (await send()).arrayBuffer()
-  const body = await readBody()
-  const queries = await recorder.queriesDuring(readBody)
+async function measureRequest(loadBody: () => Promise<ArrayBuffer>, queries: RecordedQuery[]) {
+  const { byteLength } = await loadBody()
   const runQueries = async () => { for (const query of queries) await query.run() }
-
-  const [requestTimes, queryTimes] = await measureAlternately(readBody, runQueries)
-  if (explainsSlowQueries) await explainSlowQueries(queries)
-  const median = percentile(requestTimes, 50)
+  const [requestTimes, queryTimes] = await measureAlternately(loadBody, runQueries)
+  const requestMedian = percentile(requestTimes, 50)
   const queryMedian = percentile(queryTimes, 50)
   return {
-    kB: +(body.byteLength / 1000).toFixed(1),
-    median,
+    kB: +(byteLength / 1000).toFixed(1),
+    median: requestMedian,
     '99 %': percentile(requestTimes, 99),
-    queries: queryMedian,
-    'other code': +(median - queryMedian).toFixed(1),
+    'in queries': queryMedian,
+    'in other code': +(requestMedian - queryMedian).toFixed(1),
   }
 }
 
@@ -105,8 +103,6 @@ interface RecordedQuery {
   explain: () => Promise<string>
 }
 
-type QueryRecorder = ReturnType<typeof recordQueries>
-
 /** Records the queries of a request, so that they can be measured alone. */
 function recordQueries(db: Db) {
   const client = (db as unknown as { $client: PGlite }).$client
@@ -133,10 +129,10 @@ function recordQueries(db: Db) {
   }
 }
 
-async function explainSlowQueries(queries: RecordedQuery[]) {
+async function explainSlowQueries(requestName: string, queries: RecordedQuery[]) {
   const times = await measureAlternately(...queries.map(({ run }) => run))
   const medians = times.map(queryTimes => percentile(queryTimes, 50))
-  console.log(`\nIts queries take ${medians.join(', ')} ms.`)
+  console.log(`\nThe queries of ${requestName} take ${medians.join(', ')} ms.`)
   for (const [index, query] of queries.entries()) {
     const median = medians[index] ?? 0
     if (median >= slowQueryMs) console.log(`\n${median} ms: ${await query.explain()}`)

@@ -45,20 +45,35 @@ export const sqlNames: Rule.RuleModule = {
   },
 }
 
-function findUnknownNames(texts: SqlText[]): { name: string, start: number }[] {
-  const aliases = new Set(texts.flatMap(({ sql }) =>
-    aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)].map(match => match[1]))))
-  const words = new Set(texts.flatMap(({ sql }) => sql.match(/\w+/g) ?? []))
-  const columnsOfFile = new Set([...columnsByTable].flatMap(([table, columns]) => words.has(table) ? [...columns] : []))
+/** A name in a query, with its position in the file. */
+interface SqlName {
+  name: string
+  start: number
+}
 
-  const isUnknownColumn = (table: string, column: string) => {
-    const tableColumns = columnsByTable.get(table)
-    return tableColumns ? !tableColumns.has(column) : !allColumns.has(column) && !aliases.has(column)
+function findUnknownNames(texts: SqlText[]): SqlName[] {
+  const aliases = findAliases(texts)
+  const knownNames = new Set([...columnsByTable.keys(), ...columnsOfUsedTables(texts), ...aliases])
+  const isKnownColumn = (tableOrAlias: string, column: string) => {
+    const tableColumns = columnsByTable.get(tableOrAlias)
+    if (tableColumns) return tableColumns.has(column)
+    return allColumns.has(column) || aliases.has(column) // An alias can stand for any table or subquery.
   }
-  const isUnknownName = (name: string) => !columnsOfFile.has(name) && !columnsByTable.has(name) && !aliases.has(name)
 
-  return texts.flatMap(({ sql, start }) => [
-    ...[...sql.matchAll(qualifiedName)].filter(([, table = '', column = '']) => isUnknownColumn(table, column)),
-    ...[...sql.matchAll(unqualifiedName)].filter(([name]) => isUnknownName(name)),
-  ].map(({ 0: name, index }) => ({ name, start: start + index })))
+  return texts.flatMap(({ sql, start }) => {
+    const unknownColumns = [...sql.matchAll(qualifiedName)]
+      .filter(([, tableOrAlias = '', column = '']) => !isKnownColumn(tableOrAlias, column))
+    const unknownNames = [...sql.matchAll(unqualifiedName)].filter(([name]) => !knownNames.has(name))
+    return [...unknownColumns, ...unknownNames].map(({ 0: name, index }) => ({ name, start: start + index }))
+  })
+}
+
+function findAliases(texts: SqlText[]): Set<string> {
+  const definitions = texts.flatMap(({ sql }) => aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)]))
+  return new Set(definitions.map(([, alias = '']) => alias))
+}
+
+function columnsOfUsedTables(texts: SqlText[]): string[] {
+  const words = new Set(texts.flatMap(({ sql }) => sql.match(/\w+/g) ?? []))
+  return [...columnsByTable].flatMap(([table, columns]) => words.has(table) ? [...columns] : [])
 }

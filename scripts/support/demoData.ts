@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { cp, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { localToday, makeDemo } from '../demo/index.ts'
 import { databaseVersion, hashFolder } from './version.ts'
 
@@ -8,7 +8,7 @@ const demoFolder = 'data-demo'
 
 /** Returns the folder with today's original demo data. Copy it, since no server may change it. */
 export function demoTemplateFolder(): Promise<string> {
-  return createOncePerDay('fresh', async folder => {
+  return createDailyFolder('fresh', async folder => {
     // Starting with an empty database saves half the time.
     const emptyDatabase = await emptyDatabaseFolder()
     if (existsSync(emptyDatabase)) await cp(emptyDatabase, folder, { recursive: true })
@@ -18,7 +18,7 @@ export function demoTemplateFolder(): Promise<string> {
 
 /** Returns the folder of `npm run demo`. Changes are kept until the next day, when the demo data is created again. */
 export function playgroundDemoFolder(): Promise<string> {
-  return createOncePerDay('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
+  return createDailyFolder('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
 }
 
 /** Folder in which the first run for guests saves its empty database for later runs. */
@@ -26,17 +26,18 @@ export const emptyDatabaseFolder = async () =>
   join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 
 /** Returns today's folder with this name. If there is none yet, creates it and deletes those of earlier days. */
-async function createOncePerDay(name: string, create: (folder: string) => Promise<void>): Promise<string> {
+async function createDailyFolder(name: string, fillFolder: (folder: string) => Promise<void>): Promise<string> {
   const versions = await Promise.all([databaseVersion(), hashFolder('scripts/demo'), hashFolder('art/covers', '.jpg')])
   const folder = join(demoFolder, [name, localToday(), ...versions].join('-'))
   if (existsSync(folder)) return folder
 
   await mkdir(demoFolder, { recursive: true })
   const unfinishedFolder = await mkdtemp(join(demoFolder, 'making-'))
-  await create(unfinishedFolder)
-  // Another process may have created it meanwhile.
+  await fillFolder(unfinishedFolder)
+  // If another process has created the folder meanwhile, use that one.
   await rename(unfinishedFolder, folder).catch(() => rm(unfinishedFolder, { recursive: true, force: true }))
-  const olderFolders = (await readdir(demoFolder)).filter(other => other.startsWith(`${name}-`) && !folder.endsWith(other))
-  for (const older of olderFolders) await rm(join(demoFolder, older), { recursive: true, force: true })
+  const olderFolders = (await readdir(demoFolder))
+    .filter(folderName => folderName.startsWith(`${name}-`) && folderName !== basename(folder))
+  for (const folderName of olderFolders) await rm(join(demoFolder, folderName), { recursive: true, force: true })
   return folder
 }

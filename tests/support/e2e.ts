@@ -16,8 +16,8 @@ interface Fixtures {
 /** An end-to-end test in a browser, against the built app. */
 export const e2e = test.extend<Fixtures>({
   address: async ({}, use) => use(inject('address')),
-  page: async ({ address, task }, use) => usePhone(address, task, '', use),
-  otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
+  page: async ({ address, task }, use) => providePhonePage({ address, task, runTest: use }),
+  otherPage: async ({ address, task }, use) => providePhonePage({ address, task, runTest: use, suffix: '-other' }),
 })
 
 /** Runs the tests of this file in a browser with a camera. */
@@ -31,9 +31,16 @@ function connectToBrowser() {
   return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')
 }
 
-type Task = { name: string, result?: { state: string } }
+interface PhoneOptions {
+  address: string
+  task: { name: string, result?: { state: string } }
+  runTest: (page: Page) => Promise<void>
+  /** Distinguishes the screenshots of two pages in the same test. */
+  suffix?: string
+}
 
-async function usePhone(address: string, task: Task, suffix: string, use: (page: Page) => Promise<void>) {
+/** Runs a test with a page at the size of a phone. Afterwards, saves a screenshot if the test has failed. */
+async function providePhonePage({ address, task, runTest, suffix = '' }: PhoneOptions) {
   browser ??= connectToBrowser()
   const context = await (await browser).newContext({
     baseURL: address,
@@ -46,9 +53,10 @@ async function usePhone(address: string, task: Task, suffix: string, use: (page:
   // Tests may cause responses with a status of 4xx, but no other errors.
   const errors = collectPageErrors(page, 500)
 
-  await use(page)
+  await runTest(page) // This doesn't throw if the test fails.
 
-  if (task.result?.state === 'fail') {
+  const hasFailed = task.result?.state === 'fail'
+  if (hasFailed) {
     await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}${suffix}.png` }).catch(() => {})
   }
   await context.close()

@@ -37,12 +37,16 @@ export default async function setUp(project: TestProject) {
     const command = [`${buildFolder}/server/main.js`]
     const server = await startServer({ command, dataDir: dataFolder, settings: offlineSettings })
     cleanUps.push(server.stop)
-    const launchBrowser = async (executablePath: string, args: string[] = []) => {
-      const browser = await chromium.launchServer({ executablePath, args })
+    const launchBrowser = async (executablePath: string, options: string[] = []) => {
+      const browser = await chromium.launchServer({ executablePath, args: options })
       cleanUps.push(() => browser.close())
       return browser.wsEndpoint()
     }
-    project.provide('camera', await launchBrowser(findChromium(), await createBarcodeVideo(dataFolder)))
+    const cameraOptions = [
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-video-capture=${await createBarcodeVideo(dataFolder)}`,
+    ]
+    project.provide('camera', await launchBrowser(findChromium(), cameraOptions))
     const browserCount = Math.ceil(availableParallelism() / 3)
     const browsers = Array.from({ length: browserCount }, () => launchBrowser(findHeadlessChromium()))
     project.provide('browsers', await Promise.all(browsers))

@@ -6,8 +6,8 @@ export async function signUp(page: Page, username: string) {
   const call = async (method: string, path: string, data?: object) => {
     const response = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
     if (!response.ok()) throw new Error(`${method} ${path}: ${response.status()} ${await response.text()}`)
-    const hasNoBody = response.status() === 204
-    return hasNoBody ? null : response.json()
+    const isEmpty = response.status() === 204
+    return isEmpty ? null : response.json()
   }
   const account = { username, displayName: username, email: `${username}@reader.example`, password: 'reads a lot' }
   await call('POST', '/auth/register', account)
