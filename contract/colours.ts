@@ -1,7 +1,7 @@
 import { colourHex, colourSlots, type CoverColour } from './keys'
 import type { Colour } from './records/values'
 
-/** 32-bit FNV-1a hash of the UTF-16 units of a text. Titles get the same generated cover in client and server. */
+/** 32-bit FNV-1a hash of a text's UTF-16 units. Client and server both use it, so they agree on generated covers. */
 export function fnv1a32(text: string): number {
   let hash = 0x811C9DC5
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
@@ -124,9 +124,10 @@ function fullestBucket(colours: readonly Rgb[]): ColourBucket {
 
 /** Returns the buckets of one grid, in the order in which their colours first appear. */
 function countColours(colours: readonly Rgb[], [redShift, greenShift, blueShift]: Rgb): ColourBucket[] {
+  const bucketIndex = (value: number) => value >> 5 // Each bucket is 32 values wide.
   const buckets = new Map<number, ColourBucket>()
   for (const [red, green, blue] of colours) {
-    const key = (red + redShift >> 5) * 256 + (green + greenShift >> 5) * 16 + (blue + blueShift >> 5)
+    const key = bucketIndex(red + redShift) * 256 + bucketIndex(green + greenShift) * 16 + bucketIndex(blue + blueShift)
     const bucket = buckets.get(key) ?? { count: 0, sums: [0, 0, 0] }
     buckets.set(key, bucket)
     bucket.count++

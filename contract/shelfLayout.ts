@@ -15,24 +15,24 @@ export interface PlacedBook {
 export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[]): FlatLayout<Item> {
   const itemsBySlot = new Map<number, Item>()
   // Copy the fields for sorting, since reading them from thousands of reactive books again and again is slow.
-  const unplaced: { item: Item, id: Id, createdAt: Instant }[] = []
-  let length = 0
+  const unplacedItems: { item: Item, id: Id, createdAt: Instant }[] = []
+  let slotCount = 0
   for (const item of items) {
     const { position: slot } = item
     const hasOwnSlot = slot !== null && slot >= 0 && !itemsBySlot.has(slot)
     if (hasOwnSlot) {
       itemsBySlot.set(slot, item)
-      length = Math.max(length, slot + 1)
+      slotCount = Math.max(slotCount, slot + 1)
     } else {
-      unplaced.push({ item, id: item.id, createdAt: item.createdAt })
+      unplacedItems.push({ item, id: item.id, createdAt: item.createdAt })
     }
   }
 
-  unplaced.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
+  unplacedItems.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
   const isArranged = itemsBySlot.size > 0
-  if (isArranged) unplaced.reverse() // The newest book comes last instead of first.
-  for (const { item } of unplaced) itemsBySlot.set(length++, item)
-  return Array.from({ length }, (_, slot) => itemsBySlot.get(slot) ?? null)
+  if (isArranged) unplacedItems.reverse() // The newest book comes last instead of first.
+  for (const { item } of unplacedItems) itemsBySlot.set(slotCount++, item)
+  return Array.from({ length: slotCount }, (_, slot) => itemsBySlot.get(slot) ?? null)
 }
 
 /** Swaps a book with the content of the target slot. A target beyond the end extends the list. */

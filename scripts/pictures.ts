@@ -58,17 +58,21 @@ async function takePicture(browser: Browser, address: string, { name, path, view
   // Any shorter period has too few books for whole shelves when it has just begun.
   await context.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
   const page = await context.newPage()
-  await page.goto(path)
-  await waitUntilIdle(page)
-  // The first visit shows new badges, the second one doesn't.
-  await page.reload()
-  await waitUntilIdle(page)
+  await openWithoutNewBadges(page, path)
   await page.addStyleTag({ content: hideNotifications })
   await loadImages(page)
   await prepare?.(page)
 
   await saveWithRoundedCorners(await page.screenshot(), `docs/${name}.webp`)
   await context.close()
+}
+
+/** Loads a page twice, since only the first visit announces new badges. */
+async function openWithoutNewBadges(page: Page, path: string) {
+  await page.goto(path)
+  await waitUntilIdle(page)
+  await page.reload()
+  await waitUntilIdle(page)
 }
 
 async function saveWithRoundedCorners(screenshot: Buffer, file: string) {

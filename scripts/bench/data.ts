@@ -9,6 +9,9 @@ import { addReadingTogether, addSocialLife } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
 
+/** Eight years, over which books and sessions are spread. */
+const historyDays = sql.raw('2900')
+
 /** This reader has 5,000 books, and the others have 100 each. */
 export const heaviestReader = 'reader1'
 export const typicalReader = 'reader2'
@@ -85,11 +88,12 @@ async function addLibraries(tx: Db) {
         where username = ${heaviestReader} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
         order by hashtext(username || title) limit case username when ${heaviestReader} then ${size.books} else 100 end
       ) work
+    ), dated_works as (
+      select *, current_date - hash % ${historyDays} as last_day, hash % 100 as chance from chosen_works
     ), books as (
-      select *, current_date - hash % 2900 as last_day,
-        case when hash % 100 < 65 then 'read' when hash % 100 < 95 then 'tbr' when hash % 100 < 97 then 'reading'
-          else 'dnf' end as status
-      from chosen_works
+      select *, last_day - 30 as added_on, last_day - 12 as started_on,
+        case when chance < 65 then 'read' when chance < 95 then 'tbr' when chance < 97 then 'reading' else 'dnf' end as status
+      from dated_works
     )
     insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,
       finished_on, added_on, tbr_on, last_read_at, created_at, updated_at)
@@ -97,9 +101,8 @@ async function addLibraries(tx: Db) {
       case status when 'read' then pages when 'tbr' then 0 else pages / 2 end,
       case status when 'read' then 100 when 'tbr' then 0 else 50 end,
       case when status = 'read' then (2 + hash % 9) / 2.0 end,
-      case when status <> 'tbr' then last_day - 12 end, case when status = 'read' then last_day end, last_day - 30,
-      case when hash % 2 = 0 then last_day - 30 end, last_day + time '20:00', last_day - 30 + time '12:00',
-      last_day + time '20:00'
+      case when status <> 'tbr' then started_on end, case when status = 'read' then last_day end, added_on,
+      case when hash % 2 = 0 then added_on end, last_day + time '20:00', added_on + time '12:00', last_day + time '20:00'
     from books`)
   await tx.execute(sql`
     insert into reviews (user_book_id, text, spoiler, moods, pace, visibility, created_at, updated_at)
@@ -117,7 +120,7 @@ async function addSessions(tx: Db) {
       from user_books join users on users.id = user_id where status <> 'tbr' group by user_id, username
     ), new_sessions as (
       select user_id, book_ids[1 + number % array_length(book_ids, 1)] as book_id, number % 9 > 0 as timed,
-        current_date - number * 2900 / session_count as day, abs(hashint4(number)) as hash
+        current_date - number * ${historyDays} / session_count as day, abs(hashint4(number)) as hash
       from readers cross join lateral generate_series(0, session_count - 1) as number
     )
     insert into reading_log

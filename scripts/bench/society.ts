@@ -6,12 +6,14 @@ export async function addSocialLife(tx: Db) {
   await tx.execute(sql`
     create temp table circle on commit drop as
     select id, row_number() over (order by length(username), username) - 1 as seat, count(*) over () as seats from users`)
-  // Friends sit at most fifteen seats apart, to the left or right.
+  // In this circle, friends sit at most fifteen seats apart, to the left or right.
   await tx.execute(sql`
+    with pairs as (
+      select reader.id as reader_id, friend.id as friend_id, abs(friend.seat - reader.seat) as distance, reader.seats
+      from circle reader join circle friend on reader.id <> friend.id
+    )
     insert into friendships (user_id, friend_id, since)
-    select reader.id, friend.id, now() from circle reader join circle friend on reader.id <> friend.id and least(
-      (friend.seat - reader.seat + reader.seats) % reader.seats,
-      (reader.seat - friend.seat + reader.seats) % reader.seats) <= 15`)
+    select reader_id, friend_id, now() from pairs where least(distance, seats - distance) <= 15`)
   await tx.execute(sql`
     insert into recommendations (from_id, to_id, work_id, message, suggest_buddy, created_at)
     select friend_id, user_id, (select work_id from user_books where user_books.user_id = friend_id order by id limit 1),

@@ -4,6 +4,8 @@ import { offlineSettings, startServer } from '../support/server.ts'
 import { createTemporaryData } from '../support/temporaryData.ts'
 import { measureSlowestFrame, type Measurement } from './frames.ts'
 
+/** The first turns are slower, since the browser is still compiling the code. */
+const warmUpTurnCount = 4
 const turnCount = 12
 /** Pauses between two turns, for browsing and for searching. */
 const pausesMs = { calmly: 1200, quickly: 200 }
@@ -33,25 +35,26 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
 }
 
 /**
- * Opens the bookcase, and holds back its books until the rest of the page is ready. The measurement starts when the
- * response is parsed, to leave out the time in which Playwright copies it.
+ * Marks the times at which the books are parsed and the first case appears. Parsing is the start of the measurement, to
+ * leave out the time in which Playwright copies the response. No other response is as long.
  */
+const markLoadingTimes = `
+  const { parse } = JSON
+  JSON.parse = (text, reviver) => {
+    if (text?.length > 2_000_000) performance.mark('response')
+    return parse(text, reviver)
+  }
+  new MutationObserver((_changes, observer) => {
+    if (!document.querySelector('.case .book')) return
+    performance.mark('first case')
+    observer.disconnect()
+  }).observe(document, { childList: true, subtree: true })`
+
+/** Opens the bookcase, and holds back its books until the rest of the page is ready. */
 async function openBookcase(context: BrowserContext) {
   const page = await context.newPage()
-  await page.addInitScript(`
-    localStorage.setItem('ruvo.shelfPeriod', 'all')
-    const { parse } = JSON
-    JSON.parse = (text, reviver) => {
-      // Only the response with all books read is this long.
-      if (text?.length > 2_000_000) performance.mark('response')
-      return parse(text, reviver)
-    }
-    new MutationObserver((_changes, observer) => {
-      if (!document.querySelector('.case .book')) return
-      performance.mark('first case')
-      observer.disconnect()
-    }).observe(document, { childList: true, subtree: true })
-  `)
+  await page.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
+  await page.addInitScript({ content: markLoadingTimes })
   await page.route('**/shelf/books?tab=read', async route => {
     await page.locator('.area [aria-busy]').waitFor()
     await route.continue()
@@ -78,7 +81,6 @@ async function measureTurning(page: Page, pace: keyof typeof pausesMs): Promise<
       await page.waitForTimeout(pausesMs[pace])
     }
   }
-  // The first turns warm up the compiler.
-  await turnCases(4)
+  await turnCases(warmUpTurnCount)
   return measureSlowestFrame(page, `Turning ${turnCount} cases ${pace} at ${widthOf(page)}`, () => turnCases(turnCount))
 }

@@ -13,18 +13,19 @@ export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, track
     select user_books.id, works.title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
     from user_books join works on works.id = work_id where user_id = ${userId} and newest
     order by rating desc nulls last, finished_on desc nulls last, user_books.id`)
-  const idOf = (title: string) => booksByRating.find(book => book.title === title)?.id ?? ''
+  const findBookId = (title: string) => booksByRating.find(book => book.title === title)?.id ?? ''
 
   for (const [index, [name, titles]] of Object.entries(shelves).entries()) {
     const createdAt = noonOf(addDays(today, -300 + 40 * index))
     const [shelf] = await tx.insert(customShelves).values({ userId, name, createdAt }).returning()
     const shelfId = shelf?.id ?? ''
-    await tx.insert(shelfBooks).values(titles.map((title, place) => ({ shelfId, userBookId: idOf(title), place })))
+    await tx.insert(shelfBooks)
+      .values(titles.map((title, place) => ({ shelfId, place, userBookId: findBookId(title) })))
   }
 
   const currentTitles = tracks.flatMap(({ current }) => current ? [current.title] : [])
   await tx.insert(homeBooks)
-    .values(currentTitles.slice(0, 2).map((title, place) => ({ userId, place, userBookId: idOf(title) })))
+    .values(currentTitles.slice(0, 2).map((title, place) => ({ userId, place, userBookId: findBookId(title) })))
   await saveTop5Lists(tx, userId, booksByRating, Number(today.slice(0, 4)))
   await arrangeByColour(tx, userId, booksByRating.filter(({ status }) => status === 'read'))
 }

@@ -119,7 +119,7 @@ async function addPoll(society: Society, clubId: string, { daysAgo, titles, vote
 async function addSharedRead(society: Society, read: DemoSharedRead, club?: { clubId: string, hasEnded: boolean }) {
   const { tx, catalogue } = society
   const { kind, title, chapters, chaptersPerWeek, joined, invited = [], talk: conversation = [] } = read
-  const { startsOn, invitedAt, endedAt } = scheduleRead(society, read)
+  const { startsOn, invitedAt, endedAt } = calculateSchedule(society, read)
   const { id: readId } = onlyRow(await tx.insert(groupReads).values({
     kind, clubId: club?.clubId, workId: catalogue.find(title).id, chapterCount: chapters, chaptersPerWeek,
     paceEnabled: true, lockChapters: true, startsOn, createdAt: invitedAt, endedAt: club?.hasEnded ? endedAt : null,
@@ -133,7 +133,7 @@ async function addSharedRead(society: Society, read: DemoSharedRead, club?: { cl
 }
 
 /** Members are invited two days before the start, or yesterday if the read starts later. */
-function scheduleRead(society: Society, { chapters, chaptersPerWeek, startsInWeeks }: DemoSharedRead) {
+function calculateSchedule(society: Society, { chapters, chaptersPerWeek, startsInWeeks }: DemoSharedRead) {
   const startsOn = addDays(mondayOf(society.today), 7 * startsInWeeks)
   const weeks = Math.ceil(chapters / chaptersPerWeek)
   const twoDaysBeforeStart = new Date(`${addDays(startsOn, -2)}T18:00:00`)

@@ -34,8 +34,8 @@ async function createDailyFolder(name: string, fillFolder: (folder: string) => P
   await mkdir(demoFolder, { recursive: true })
   const unfinishedFolder = await mkdtemp(join(demoFolder, 'making-'))
   await fillFolder(unfinishedFolder)
-  // If another process has created the folder meanwhile, use that one.
-  await rename(unfinishedFolder, folder).catch(() => rm(unfinishedFolder, { recursive: true, force: true }))
+  const discardUnfinished = () => rm(unfinishedFolder, { recursive: true, force: true })
+  await rename(unfinishedFolder, folder).catch(discardUnfinished) // Another process has created the folder meanwhile.
   const olderFolders = (await readdir(demoFolder))
     .filter(folderName => folderName.startsWith(`${name}-`) && folderName !== basename(folder))
   for (const folderName of olderFolders) await rm(join(demoFolder, folderName), { recursive: true, force: true })

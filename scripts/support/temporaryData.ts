@@ -6,7 +6,7 @@ import { emptyDatabaseFolder, demoTemplateFolder } from './demoData.ts'
 
 interface PreparedData {
   folder: string
-  /** Deletes the folder. Call it after the server has stopped. */
+  /** Deletes the folder. Call this after the server has stopped. */
   discard: () => Promise<void>
 }
 
@@ -18,7 +18,8 @@ export async function createTemporaryData({ demo }: { demo: boolean }): Promise<
   return {
     folder,
     async discard() {
-      if (!existsSync(template)) await saveAsTemplate(folder, template)
+      const isFirstRun = !existsSync(template)
+      if (isFirstRun) await saveAsTemplate(folder, template)
       await rm(folder, { recursive: true, force: true })
     },
   }
