@@ -15,7 +15,7 @@ const path = (relative: string) => join(root, relative)
 
 export const alias = { '@contract': path('contract'), '@': path('client') }
 
-/** The entry stays out of the start chunk, since it waits for the first page, which needs that chunk. */
+/** These modules can't be in the start chunk. They wait for the first page, and that page imports the chunk. */
 const firstModule = /client\/(index\.html|main\.ts)$/
 
 /** Builds the client, for the phone apps with `--mode native`. */

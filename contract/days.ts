@@ -39,7 +39,7 @@ export function daysBetween(from: Day, to: Day): number {
   return Math.round((utcMidnight(to).getTime() - utcMidnight(from).getTime()) / msPerDay)
 }
 
-/** 0 for Monday to 6 for Sunday. */
+/** Returns 0 for Monday to 6 for Sunday. */
 export function weekdayOf(day: Day): number {
   return (utcMidnight(day).getUTCDay() + 6) % 7
 }
@@ -60,7 +60,7 @@ export function daysInYear(year: number): number {
   return daysBetween(`${pad(year, 4)}-01-01`, `${pad(year + 1, 4)}-01-01`)
 }
 
-/** Counted from 1. */
+/** Returns 1 for the first of January. */
 export function dayOfYear(day: Day): number {
   return daysBetween(`${day.slice(0, 4)}-01-01`, day) + 1
 }

@@ -7,7 +7,7 @@ console.log('Creating the demo data...')
 const { address } = await startServer({
   command: ['scripts/start.mjs'],
   dataDir: await playgroundDemoFolder(),
-  // Not the port of `npm start`, so that both can run.
+  // This isn't the port of `npm start`, so that both can run.
   port: Number(process.env.PORT ?? 3001),
   // The demo doesn't use the network.
   settings: { CATALOGUE_URL: '', CATALOGUE_COVERS_URL: '' },

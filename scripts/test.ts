@@ -121,6 +121,6 @@ function killProcessGroup({ pid }: ChildProcess) {
   try {
     if (pid) process.kill(-pid, 'SIGKILL')
   } catch {
-    // All have ended already.
+    // The processes have ended already.
   }
 }

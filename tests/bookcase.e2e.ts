@@ -137,7 +137,7 @@ e2e('keeps the books of a custom shelf when more are added', async ({ page }) =>
   expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')
 })
 
-e2e('replaces the book beside the bookcase when the case changes, and keeps the focus on the case', async ({ page }) => {
+e2e('updates the side panel when the reader turns to the next case, and keeps the focus on the bookcase', async ({ page }) => {
   const call = await readerWithBooks(page, 'leafer')
   const { items } = await call('GET', '/shelf/books?tab=read')
   await call('PUT', '/shelf/place', { tab: 'read', userBookId: items[0].id, slot: 20, layout: items.map(({ id }: { id: string }) => id) })

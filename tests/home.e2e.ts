@@ -6,7 +6,7 @@ import { addBook, signUp } from './support/reader'
 
 const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
 
-e2e('starts a session from home, and shows two chosen books', async ({ page }) => {
+e2e('starts a reading session from the home page, where the reader can choose which books to show', async ({ page }) => {
   const call = await signUp(page, 'homebody')
   await page.goto('/home')
   await page.getByRole('link', { name: 'Find a book' }).click()

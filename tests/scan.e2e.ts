@@ -22,7 +22,7 @@ async function allowCamera(page: Page) {
   return () => page.evaluate('cameras()')
 }
 
-e2e('leads from a barcode to its book, or to the form that adds it', async ({ page }) => {
+e2e('opens the book with a scanned barcode, or a form for adding the book', async ({ page }) => {
   const call = await signUp(page, 'scanner')
   const cameraStates = await allowCamera(page)
   await page.goto('/search')

@@ -36,7 +36,7 @@ e2e('closes an open sheet before the back button leaves the page', async ({ page
   await page.waitForURL('/home')
 })
 
-e2e('searches for the typed text after returning to the page, and applies filters', async ({ page }) => {
+e2e('searches for text that was typed before leaving the page, and applies filters', async ({ page }) => {
   await signUp(page, 'returner')
   await page.goto('/search')
   await page.getByTestId('search-input').fill('wuthring')

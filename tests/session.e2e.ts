@@ -173,7 +173,7 @@ e2e.for(cases)('counts the minutes of a session once if %s', async ([name, sessi
   }).toEqual([minutes, minutes, progressPage, []])
 })
 
-e2e('leads back from the summary of an earlier session to the running timer', async ({ page }) => {
+e2e('returns from the summary of an earlier session to the running timer', async ({ page }) => {
   const { id } = await startBook(page, 'sumreader')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)

@@ -85,7 +85,7 @@ e2e('returns a guest to the shared bookcase after signing in, to add books from 
   await page.getByTestId('case-open').waitFor()
 })
 
-e2e('adds the book that a guest wanted after signing in, even if the link was renewed', async ({ page, address }) => {
+e2e('adds the book that a guest has chosen once the guest signs in, even if the link was renewed', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'changeable')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })

@@ -3,7 +3,7 @@ import { dayKey, monthKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('gives a day its stamp, book and share image, and saves the favourites of the year', async ({ page }) => {
+e2e('changes the book on the stamp of a day, shares the stamp card, and saves the top 5 of the year', async ({ page }) => {
   const call = await signUp(page, 'stamped')
   const today = dayKey()
   const emma = await addBook(call, 'Emma', { status: 'reading' })

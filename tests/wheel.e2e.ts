@@ -49,7 +49,7 @@ e2e('stops the wheel at the announced book, for any number of books', async ({ p
   }
 })
 
-e2e('starts the book that the reader chooses for a drawn card', async ({ page }) => {
+e2e('draws a tarot card, and starts the book that the reader picks for it', async ({ page }) => {
   const { call, book } = await openWheel(page, 'fortune')
   await page.goto('/shelf/wheel')
   await page.getByTestId('wheel-mode-tarot').click()

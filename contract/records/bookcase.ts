@@ -70,7 +70,7 @@ interface SharedItemBase {
   addedMonth: Month
   coverColor: Colour | null
   rating: number | null
-  /** Refs or ids of custom shelves. */
+  /** Custom shelves with this book: refs for guests, ids for signed-in readers. */
   shelves: string[]
 }
 

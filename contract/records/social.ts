@@ -73,7 +73,7 @@ export interface CardReader {
   me: boolean
   person: Person
   chapter: number
-  /** 0 to 1. */
+  /** Progress in the book, from 0 to 1. */
   fraction: number
   finished: boolean
   reached: boolean
@@ -91,7 +91,7 @@ export interface ReadCard {
   stopped: Person[]
   finished: boolean
   startsOn: Day
-  /** 0 before the start. */
+  /** Current week of the schedule, 0 before the start. */
   week: number
   weeks: number
   targetChapter: number | null

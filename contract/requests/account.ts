@@ -19,7 +19,7 @@ export const username = z.string(code('invalid_username')).trim()
 
 const displayName = line(60, code('invalid_display_name'))
 
-/** Never trimmed. The upper limit only keeps hashing fast. */
+/** Passwords are never trimmed. The upper limit only keeps hashing fast. */
 export const newPassword = z.string(code('weak_password')).min(10, code('weak_password')).max(1000)
 const password = z.string().max(1000)
 

@@ -10,7 +10,7 @@ export const newBook = z.object({
   status: z.enum(statuses),
   localDate: day,
   scanned: z.boolean().nullish(),
-  /** Title under which the reader saw the work. */
+  /** Title that the app showed when the reader added the work. It may be that of a translation. */
   title: line(500).nullish(),
   format: z.enum(formats).nullish(),
   startedOn: day.nullish(),

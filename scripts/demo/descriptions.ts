@@ -1,4 +1,4 @@
-/** Descriptions of forty books in the demo. Otherwise, they come from the external catalogue. */
+/** Descriptions of forty books, since the demo doesn't load them from the external catalogue. */
 export const descriptions: Record<string, string> = {
   'Wuthering Heights': 'Two houses on the Yorkshire moors, and one love that neither marriage nor death can settle. A housekeeper tells a stranger how Heathcliff came, was wronged, and took his revenge on everybody who was left.',
   'Jane Eyre': 'An orphan without money or looks takes a post as governess in a house with a laugh behind a locked door. She falls in love with its master, and learns that she loves one thing more: her own word.',

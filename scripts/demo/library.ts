@@ -100,7 +100,7 @@ async function addReadings({ tx, userId, reader, today, readings, createBook }: 
     await addReading(tx, { ...book, tbrOn, scanned: random.happens(0.1) }, reading)
     if (reading.isFinished) await addReview(tx, book.id, reader.reviews?.[reading.title])
 
-    // Current readings come last, so all stamps that are left have been earned.
+    // Current readings are added last, and get all stamps that are left.
     const newStamps = reading.isFinished ? remainingStamps.filter(({ day }) => day <= lastDay) : remainingStamps
     remainingStamps = remainingStamps.slice(newStamps.length)
     if (newStamps.length) await tx.insert(stamps).values(newStamps.map(stamp => ({ userId, ...stamp })))

@@ -17,12 +17,12 @@ export interface DemoReader {
   settings?: Partial<typeof readerSettings.$inferInsert>
   /** Minimum time on a day with reading. */
   minMinutes: number
-  /** Periods without reading, as days before today. */
+  /** First and last day of each period without reading, counted back from today. */
   breaks?: [number, number][]
   /** All readings except imported, paused and DNF books. */
   tracks: Track[]
   tbr: string[]
-  /** DNF and paused books, with the last page. */
+  /** Titles of DNF and paused books, each with the last page that was read. */
   dnf?: Record<string, number>
   paused?: Record<string, number>
   /** Imported books, without dates but with ratings. */

@@ -6,7 +6,7 @@ export class SeededRandom {
     for (const letter of name) this.state = Math.imul(this.state ^ letter.charCodeAt(0), 16_777_619)
   }
 
-  /** From 0 up to 1. */
+  /** Returns a number from 0 up to, but not including, 1. */
   next(): number {
     this.state = this.state + 0x6D2B79F5 | 0
     let mixed = Math.imul(this.state ^ this.state >>> 15, 1 | this.state)

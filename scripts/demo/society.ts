@@ -132,7 +132,7 @@ async function addSharedRead(society: Society, read: DemoSharedRead, club?: { cl
   if (conversation.length) await addMessages(society, readId, joined, conversation)
 }
 
-/** Members are invited two days before the start, or yesterday if the read starts later. */
+/** Returns the dates of a shared read. Members are invited two days before its start, but yesterday at the latest. */
 function calculateSchedule(society: Society, { chapters, chaptersPerWeek, startsInWeeks }: DemoSharedRead) {
   const startsOn = addDays(mondayOf(society.today), 7 * startsInWeeks)
   const weeks = Math.ceil(chapters / chaptersPerWeek)

@@ -83,7 +83,7 @@ export interface DemoClub {
   /** User names, the owner first. */
   members: string[]
   invited?: string[]
-  /** The current book last. */
+  /** The last one is for the current book. */
   reads: DemoSharedRead[]
   /** Books to choose from, and the index of the title that each reader voted for. */
   poll?: { daysAgo: number, titles: string[], votes: Record<string, number> }

@@ -21,7 +21,7 @@ export function playgroundDemoFolder(): Promise<string> {
   return createDailyFolder('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
 }
 
-/** Folder in which the first run for guests saves its empty database for later runs. */
+/** Returns the folder for an empty database, which the first run without demo data saves for later runs. */
 export const emptyDatabaseFolder = async () =>
   join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 

@@ -21,11 +21,11 @@ interface ServerOptions {
   dataDir: string
   port?: number
   settings?: Record<string, string>
-  /** Receives the output of the server. Without it, the output is shown only if the server fails to start. */
+  /** Receives the output of the server. Without this function, only a failed start shows the output. */
   print?: (text: string) => void
 }
 
-/** Starts a server in another process, and waits until it responds. It ends with this process at the latest. */
+/** Starts a server in another process, and waits until it responds. The server ends with this process at the latest. */
 export async function startServer({ command, dataDir, port, settings, print }: ServerOptions): Promise<RunningServer> {
   port ??= await findFreePort()
   const address = `http://127.0.0.1:${port}`

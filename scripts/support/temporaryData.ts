@@ -10,7 +10,7 @@ interface PreparedData {
   discard: () => Promise<void>
 }
 
-/** Creates a temporary data folder as a copy, since creating a database takes seconds. */
+/** Creates a temporary data folder by copying a template, since creating a database takes seconds. */
 export async function createTemporaryData({ demo }: { demo: boolean }): Promise<PreparedData> {
   const template = await (demo ? demoTemplateFolder() : emptyDatabaseFolder())
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-data-'))
