@@ -107,9 +107,9 @@ interface RecordedQuery {
 function recordQueries(db: Db) {
   const client = (db as unknown as { $client: PGlite }).$client
   const originalQuery = client.query.bind(client)
-  let recorded: RecordedQuery[] = []
+  let recordedQueries: RecordedQuery[] = []
   client.query = (text, values, options) => {
-    recorded.push({
+    recordedQueries.push({
       run: () => originalQuery(text, values, options),
       explain: async () => {
         const plan = await originalQuery<{ 'QUERY PLAN': string }>(`explain (analyze, buffers) ${text}`, values)
@@ -120,11 +120,9 @@ function recordQueries(db: Db) {
   }
   return {
     async queriesDuring(call: Call): Promise<RecordedQuery[]> {
-      recorded = []
+      recordedQueries = []
       await call()
-      const queries = recorded
-      recorded = []
-      return queries
+      return [...recordedQueries]
     },
   }
 }

@@ -27,8 +27,7 @@ export async function measureScrolling(browser: Browser): Promise<Measurement[]>
     const scroll = (pixels: number) => devtools.send('Input.synthesizeScrollGesture', {
       x: 200, y: 500, yDistance: -pixels, speed: 6_000, gestureSourceType: 'mouse',
     })
-    // The first rows warm up the compiler.
-    await scroll(10_000)
+    await scroll(10_000) // The first rows are slower, since the browser is still compiling the code.
     return [await measureSlowestFrame(page, 'Scrolling 5,000 rows', async () => {
       await scroll(30_000)
       await scroll(-15_000)

@@ -52,13 +52,16 @@ export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (ti
     // Each book gets the latest days that are left.
     let remainingDays = readingDays.filter(day => daysBetween(day, today) > endedDaysAgo)
     return booksOfTrack(track, pagesOf).map(book => {
-      const { title, rating, pageCount, lastPage, dayCount = estimateDayCount(lastPage), thisMorning } = book
+      const dayCount = book.dayCount ?? estimateDayCount(book.lastPage)
       const days = remainingDays.slice(0, dayCount).reverse()
       remainingDays = remainingDays.slice(dayCount + daysBetweenBooks)
-      const sessions = createSessions(days, lastPage, { reader, track, isMainTrack: trackIndex === 0, random })
-      const morningSession = thisMorning && createMorningSession(today, lastPage, thisMorning)
-      if (morningSession) sessions.push(morningSession)
-      return { title, rating, pageCount, format: formatOf(track, random), isFinished: lastPage === pageCount, sessions }
+      const sessions = createSessions(days, book.lastPage, { reader, track, isMainTrack: trackIndex === 0, random })
+      const morningSession = book.thisMorning && createMorningSession(today, book.lastPage, book.thisMorning)
+      const { title, rating, pageCount } = book
+      return {
+        title, rating, pageCount, format: formatOf(track, random), isFinished: book.lastPage === pageCount,
+        sessions: morningSession ? [...sessions, morningSession] : sessions,
+      }
     })
   })
 }
