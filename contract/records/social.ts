@@ -32,7 +32,7 @@ export interface PersonProfile {
   year: number
   /** Null if the shelf "read" is hidden. */
   booksThisYear: number | null
-  /** In days, null if hidden. */
+  /** Length of the streak in days, null if it is hidden. */
   streak: number | null
   /** Null if the shelf "reading" is hidden. */
   reading: ReadingLine[] | null

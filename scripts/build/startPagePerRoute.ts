@@ -31,7 +31,7 @@ async function findRoutes(folder: string): Promise<{ path: string, component: st
     .map(([, path = '', component = '']) => ({ path, component }))
 }
 
-/** Returns the files that a page needs besides those that every start needs. */
+/** Returns the files that a page needs in addition to those that the app always loads. */
 function filesOnlyForPage(component: string, bundle: Rolldown.OutputBundle): string[] {
   const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
   const startChunks = withImports(chunks.find(chunk => chunk.isEntry), chunks)

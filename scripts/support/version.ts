@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
-/** Returns a hash of all files in a folder, or of those with an ending. */
+/** Returns a hash of all files in a folder, or only of those whose names end with `ending`. */
 export async function hashFolder(folder: string, ending = ''): Promise<string> {
   const hash = createHash('sha256')
   const files = await readdir(folder, { recursive: true, withFileTypes: true })
