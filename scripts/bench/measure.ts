@@ -16,10 +16,7 @@ type Call = () => Promise<unknown>
 
 /** Measures the read requests of each reader, or only those with the given paths, and prints a table. */
 export async function measureReadRequests(folder: string, usernames: string[], onlyPaths: string[]) {
-  const database = await openDatabase({ folder: join(folder, 'db') })
-  const { db } = database
-  const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
-  const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
+  const { db, app } = await openApp(folder)
   const recorder = recordQueries(db)
   const measuresAllPaths = onlyPaths.length === 0
 
@@ -43,6 +40,15 @@ export async function measureReadRequests(folder: string, usernames: string[], o
   }
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
   process.exit()
+}
+
+/** Opens the app on a data folder, without a catalogue, emails and rate limits. */
+async function openApp(folder: string) {
+  const database = await openDatabase({ folder: join(folder, 'db') })
+  const { db } = database
+  const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
+  const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
+  return { db, app }
 }
 
 async function signIn(db: Db, username: string): Promise<string> {
