@@ -10,7 +10,7 @@ export function useDiscoverMood() {
   const mood = computed<MoodChoice>(() => discoverMoods.find(mood => mood === route.query.mood) ?? '')
 
   /** Adds the current mood to a link. */
-  const withMood = (path: string) => withQuery(path, { mood: mood.value })
+  const linkWithMood = (path: string) => withQuery(path, { mood: mood.value })
 
-  return { mood, withMood }
+  return { mood, linkWithMood }
 }

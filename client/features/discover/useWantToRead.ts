@@ -18,5 +18,5 @@ export function useWantToRead(book: () => Book) {
     if (discover.isAdded(toggledBook.id)) warnAfterAdding(toggledBook)
   }
 
-  return { onList: isOnTbr, isOnOtherShelf, toggleWant }
+  return { isOnTbr, isOnOtherShelf, toggleWant }
 }

@@ -1,12 +1,12 @@
 import { until } from '@vueuse/core'
 import { ref, type Ref } from 'vue'
 
-/** Whether the book picker is open. It opens by itself once the friends have loaded, unless there is a book already. */
-export function useBookPicker(friends: Ref<unknown>, book: Ref<unknown>, isBookRequested: boolean) {
+/** Whether the book picker is open. It opens by itself once the page has loaded, unless there is a book already. */
+export function useBookPicker(pageData: Ref<unknown>, chosenBook: Ref<unknown>, isBookRequested: boolean) {
   const isPickingBook = ref(false)
   async function openAfterLoading() {
-    await until(() => !!friends.value).toBe(true)
-    isPickingBook.value = !book.value
+    await until(() => !!pageData.value).toBe(true)
+    isPickingBook.value = !chosenBook.value
   }
   if (!isBookRequested) void openAfterLoading()
   return isPickingBook

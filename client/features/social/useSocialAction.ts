@@ -18,7 +18,8 @@ export function useSocialAction<Input extends unknown[], Result>(
       social.error(error)
       const hasFriendshipEnded = error instanceof ApiError && error.code === 'not_friends'
       if (hasFriendshipEnded) social.loadFriends().catch(ignoreApiError)
-      return true
+      const isHandled = true
+      return isHandled
     },
   })
 }

@@ -6,7 +6,7 @@ import { ignoreApiError } from '@/core/logErrors'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useDiscoverStore, type MoodChoice } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
-import { buildQuery, type RouteQuery } from '@/utils/browser/query'
+import type { RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
 /** New tips are loaded if fewer than these are left. */
@@ -18,7 +18,7 @@ const maxFriendTips = 3
 export function useDiscoverPage() {
   const ui = useUiStore()
   const discover = useDiscoverStore()
-  const { mood, withMood } = useDiscoverMood()
+  const { mood, linkWithMood } = useDiscoverMood()
   const season = useSeason()
   const updateQuery = useQueryUpdate()
 
@@ -39,9 +39,9 @@ export function useDiscoverPage() {
   const isEmpty = computed(() =>
     !page.value?.bestsellers && Object.values(tips.value).every(({ length }) => length === 0))
 
-  const setMood = (mood: MoodChoice) => updateQuery({ mood: buildQuery({ mood }).mood })
+  const setMood = (mood: MoodChoice) => updateQuery({ mood: mood || undefined })
 
-  return { mood, withMood, season, page, failed, load, tips, isEmpty, setMood, ...useWhyBook(page) }
+  return { mood, linkWithMood, season, page, failed, load, tips, isEmpty, setMood, ...useWhyBook(page) }
 }
 
 function useVisibleTips(page: Ref<DiscoverPage | null>) {

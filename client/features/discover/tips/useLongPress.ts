@@ -9,7 +9,7 @@ const maxMovementPx = 10
  */
 export function useLongPress(onLongPress: () => void, delayMs = 500) {
   let startPoint: { x: number, y: number } | null = null
-  const { ignoreNextClick, allowClicks, handleClick } = clickGuard()
+  const { ignoreNextClick, allowClicks, blockIgnoredClick } = clickGuard()
 
   const { start: startTimer, stop: stopTimer } = useTimeoutFn(() => {
     ignoreNextClick()
@@ -37,7 +37,7 @@ export function useLongPress(onLongPress: () => void, delayMs = 500) {
     pointerup: cancel,
     pointercancel: cancel,
     pointerleave: cancel,
-    clickCapture: handleClick,
+    clickCapture: blockIgnoredClick,
     contextmenu: (event: Event) => event.preventDefault(),
     // Prevent dragging the link, which would cancel the long press.
     dragstart: (event: Event) => event.preventDefault(),
@@ -55,7 +55,7 @@ function clickGuard() {
   let isIgnoring = false
   const allowClicks = () => { isIgnoring = false }
 
-  function handleClick(event: Event) {
+  function blockIgnoredClick(event: Event) {
     if (!isIgnoring) return
     allowClicks()
     event.preventDefault()
@@ -65,10 +65,10 @@ function clickGuard() {
   function ignoreNextClick() {
     isIgnoring = true
     const onNextEvent = { capture: true, once: true }
-    addEventListener('click', handleClick, onNextEvent)
+    addEventListener('click', blockIgnoredClick, onNextEvent)
     addEventListener('pointerdown', allowClicks, onNextEvent)
     addEventListener('keydown', allowClicks, onNextEvent)
   }
 
-  return { ignoreNextClick, allowClicks, handleClick }
+  return { ignoreNextClick, allowClicks, blockIgnoredClick }
 }

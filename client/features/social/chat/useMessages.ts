@@ -56,7 +56,7 @@ export function useMessages(
   /** Whether a message arrived during `load`, whose response may lack it. */
   let mayLackMessages = false
   /** Whether the last request failed. Messages may be missing then, even if live events work again. */
-  const mayBeBehind = ref(false)
+  const needsRetry = ref(false)
 
   async function load() {
     const isNewest = startCall()
@@ -71,13 +71,13 @@ export function useMessages(
       showLatestPage(latestMessages)
     } catch (error) {
       if (!isNewest()) return
-      showLoadError(error)
+      handleLoadError(error)
     }
     loading.value = false
     await scroll.scrollToEnd('instant')
     if (mayLackMessages) await catchUp()
-    const isReadOutdated = !groupReads.reads[readId] || countsAsUnread()
-    if (isReadOutdated) await refreshRead()
+    const needsReadRefresh = !groupReads.reads[readId] || isTopicMarkedUnread()
+    if (needsReadRefresh) await refreshRead()
   }
   watch(topic, load)
 
@@ -85,23 +85,23 @@ export function useMessages(
     hasLoadedHistory.value = latestMessages.length > 0
     savedMessages.value = latestMessages
     caughtUpTo = latestMessages.at(-1)?.id
-    mayBeBehind.value = false
+    needsRetry.value = false
     latestMessages.forEach(outgoing.confirmMessage)
     mayHaveOlder.value = latestMessages.length >= messagesPerPage
   }
 
-  function showLoadError(error: unknown) {
+  function handleLoadError(error: unknown) {
     savedMessages.value = []
     caughtUpTo = undefined
     mayHaveOlder.value = false
     failed.value = true
     gone.value = isNotFound(error)
-    mayBeBehind.value = !gone.value
+    needsRetry.value = !gone.value
     if (!gone.value) social.error(error)
   }
 
   /** Whether the cached read still counts messages of this conversation as unread. */
-  const countsAsUnread = () => groupReads.reads[readId]?.conversations
+  const isTopicMarkedUnread = () => groupReads.reads[readId]?.conversations
     .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
 
   /** Replaces the saved messages, and scrolls to the end if any is new on this screen. */
@@ -124,8 +124,8 @@ export function useMessages(
     const lastMessage = savedMessages.value.at(-1)
     updateMessages([...savedMessages.value, message])
     // Simultaneous messages may arrive in the wrong order.
-    const isInWrongOrder = lastMessage && lastMessage.createdAt > message.createdAt
-    if (isInWrongOrder) void catchUp()
+    const needsServerOrder = lastMessage && lastMessage.createdAt > message.createdAt
+    if (needsServerOrder) void catchUp()
   }
   outgoing.onMessageSaved(addMessage)
 
@@ -138,13 +138,15 @@ export function useMessages(
     const [topicAtStart, caughtUpToAtStart] = [topic.value, caughtUpTo]
     const newMessages = await fetchMessages({ after: caughtUpTo }, { timeoutMs }).catch(ignoreApiError)
     const isSameTopic = topic.value === topicAtStart
-    if (isSameTopic) mayBeBehind.value = !newMessages && !gone.value
+    if (isSameTopic) needsRetry.value = !newMessages && !gone.value
+    if (!newMessages) return
 
-    const mustRetryFailedLoad = newMessages && failed.value
-    if (mustRetryFailedLoad) return load()
-    if (!newMessages?.length || !isSameTopic || loading.value) return
-    const hasCaughtUpMeanwhile = caughtUpTo !== caughtUpToAtStart
-    if (hasCaughtUpMeanwhile) return catchUp()
+    const canRetryFailedLoad = failed.value
+    if (canRetryFailedLoad) return load()
+    const isOutdated = !isSameTopic || loading.value
+    if (isOutdated || !newMessages.length) return
+    const hasOtherCallCaughtUp = caughtUpTo !== caughtUpToAtStart
+    if (hasOtherCallCaughtUp) return catchUp()
     insertMissingMessages(newMessages)
   }
 
@@ -177,14 +179,14 @@ export function useMessages(
     const previousPeople = peopleIn(groupReads.reads[readId])
     await refreshRead()
     const people = peopleIn(groupReads.reads[readId])
-    const hasReaderLeft = previousPeople.length > 0 && !people.length
+    const hasLostAccess = previousPeople.length > 0 && !people.length
     const hasLeft = (id: Id) => previousPeople.includes(id) && !people.includes(id)
     const hasAuthorLeft = savedMessages.value.some(({ author }) => hasLeft(author.id))
-    if (hasReaderLeft || hasAuthorLeft) await load()
+    if (hasLostAccess || hasAuthorLeft) await load()
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update: handleReadUpdate })
-  usePolling(catchUp, () => !live.value || mayBeBehind.value)
+  usePolling(catchUp, () => !live.value || needsRetry.value)
 
   let isLoadingOlder = false
   async function loadOlder() {

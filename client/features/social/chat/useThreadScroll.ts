@@ -7,17 +7,17 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
   const allowsMotion = useMotion()
   /** Pixels from the visible part to the end of the list. During smooth scrolling to the end, this is already 0. */
   let distanceToEnd = 0
-  let isMovingToEnd = false
+  let isAnimatingToEnd = false
 
   function rememberPosition() {
     if (!list.value) return
     const currentDistance = measureDistanceToEnd(list.value)
     const isAtEnd = currentDistance < 1
-    if (isAtEnd) isMovingToEnd = false
-    if (!isMovingToEnd) distanceToEnd = currentDistance
+    if (isAtEnd) isAnimatingToEnd = false
+    if (!isAnimatingToEnd) distanceToEnd = currentDistance
   }
   function handleManualScroll() {
-    isMovingToEnd = false
+    isAnimatingToEnd = false
     rememberPosition()
   }
   useEventListener(list, 'scroll', rememberPosition, { passive: true })
@@ -29,13 +29,15 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
     if (list.value) list.value.scrollTop = list.value.scrollHeight - list.value.clientHeight - distanceToEnd
   }
 
+  /** In low windows, the page scrolls instead of the list. */
+  const scrollPageToEndOfList = () => list.value?.parentElement?.scrollIntoView({ block: 'end' })
+
   async function scrollToEnd(behavior: 'smooth' | 'instant') {
     await nextTick()
     distanceToEnd = 0
-    // In low windows, the page scrolls instead of the list.
-    list.value?.parentElement?.scrollIntoView({ block: 'end' })
-    isMovingToEnd = behavior === 'smooth' && allowsMotion.value
-    if (isMovingToEnd) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })
+    scrollPageToEndOfList()
+    isAnimatingToEnd = behavior === 'smooth' && allowsMotion.value
+    if (isAnimatingToEnd) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })
     else restorePosition()
   }
 

@@ -32,19 +32,20 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     const topicAtStart = requestedTopic()
     const isOpenInCache = read.value && topicAtStart !== null && isOpen(read.value, topicAtStart)
     if (!isOpenInCache) await loading
-    showTopic(requestedTopic()) // The reader may have chosen another topic since.
+    showTopicOrFallback(requestedTopic()) // The reader may have chosen another topic since.
   }
 
   /** Shows a topic if it is open. Null shows the topic that fits the reader's progress. */
-  function showTopic(wantedTopic: number | null) {
+  function showTopicOrFallback(wantedTopic: number | null) {
     const fallback = fallBackToGeneral ? generalTopic : noOpenPart
     topic.value = findOpenTopic(read.value, wantedTopic) ?? fallback
     if (topicForPage() !== wantedTopic) onChange(topicForPage())
   }
 
   // The topic can close again if the reader corrects their position in the book.
-  watch(() => !!topic.value && isLocked(read.value, topic.value), isClosed => {
-    if (isClosed) showTopic(topic.value ?? null)
+  const isShownPartLocked = () => !!topic.value && isLocked(read.value, topic.value)
+  watch(isShownPartLocked, isNowLocked => {
+    if (isNowLocked) showTopicOrFallback(topic.value ?? null)
   })
 
   function select(selectedTopic: number) {

@@ -17,11 +17,9 @@ export function progressBars(t: TranslateText, club: Club, showsAll: boolean): R
   const isMe = ({ person }: ReadMember) => person.id === ownId
   const membersByProgress = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
   const shownMembers = showsAll ? membersByProgress : membersByProgress.slice(0, initialBarCount)
-  return [
-    ...shownMembers.filter(isMe).map(me => progressBar(t, me, t('social.you', {}))),
-    ...shownMembers.filter(member => !isMe(member))
-      .map(member => progressBar(t, member, member.person.displayName)),
-  ]
+  const orderedMembers = [...shownMembers.filter(isMe), ...shownMembers.filter(member => !isMe(member))]
+  return orderedMembers.map(member =>
+    progressBar(t, member, isMe(member) ? t('social.you', {}) : member.person.displayName))
 }
 
 function progressBar(t: TranslateText, { person, fraction, chapter }: ReadMember, name: string): ReaderBar {

@@ -44,7 +44,7 @@ export function useClub(id: Id) {
   const join = useSocialAction(joinClub, load)
   const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
   const vote = useSocialAction((pollId: Id, optionId: Id) =>
-    call('POST /social/polls/:id/vote', { params: { id: pollId }, body: { optionId } }).then(load))
+    call('POST /social/polls/:id/vote', { params: { id: pollId }, body: { optionId } }), load)
   const leave = useSocialAction(leaveClub, () => router.replace('/buddy'))
 
   return { club, failed, gone, load, join, readAlong, vote, leave }

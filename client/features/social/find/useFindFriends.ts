@@ -29,9 +29,10 @@ export function useFindFriends() {
   void load()
   useLiveStream({ update: () => { record.load().catch(ignoreApiError) } })
 
+  const { acceptFriend: acceptRequest, removeFriend: declineRequest } = social
   async function answerRequest({ id }: Person, accept: boolean) {
     try {
-      await answeredRequests.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
+      await answeredRequests.hideAndSend(id, () => accept ? acceptRequest(id) : declineRequest(id))
       ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
     } catch (error) {
       social.error(error)

@@ -27,8 +27,8 @@ export function useInviteLink(username: () => string | undefined) {
 
   async function share() {
     const link = { title: t('social.g2.shareTitle'), text: t('social.g2.shareText'), url: url.value }
-    const canShare = await shareLink(link) !== 'unavailable'
-    if (!canShare) await copy()
+    const outcome = await shareLink(link)
+    if (outcome === 'unavailable') await copy()
   }
 
   return { urlWithoutProtocol, copy, share }

@@ -24,7 +24,8 @@ export function usePerson(username: string) {
   async function requestFriendship(): Promise<Relation | null> {
     const personId = profile.value?.person.id
     if (!personId) return null
-    const changedFields = await record.change({}, async () => {
+    const noOptimisticChange = {}
+    const changedFields = await record.change(noOptimisticChange, async () => {
       const relation = await social.requestFriend(personId)
       return relation ? { relation } : {}
     })

@@ -26,14 +26,15 @@ export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typ
     if (isPageOpen()) void router.replace({ query: { topic: newTopic } })
   }
 
-  const readerChapter = () => read.value?.myChapter ?? 0
-  const placeholder = computed(() => composerPlaceholder(t, 'buddy', readerChapter()))
-  const { draft, send } = useMessageDraft(readId, readerChapter)
+  /** Messages written on this page go to the conversation about the reader's chapter, whichever is shown. */
+  const draftTopic = () => read.value?.myChapter ?? 0
+  const placeholder = computed(() => composerPlaceholder(t, 'buddy', draftTopic()))
+  const { draft, send } = useMessageDraft(readId, draftTopic)
 
   async function sendAndOpenThread(text: string) {
-    const chapter = readerChapter()
+    const sentTopic = draftTopic()
     const isSent = await send(text)
-    if (isSent && isPageOpen()) await router.push(`${readPath}/chat?topic=${chapter}`)
+    if (isSent && isPageOpen()) await router.push(`${readPath}/chat?topic=${sentTopic}`)
   }
 
   return { isThreadBeside, topic, showTopic, placeholder, draft, sendAndOpenThread }

@@ -1,4 +1,4 @@
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, onMounted, ref, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { isNotFound } from '@/core/api'
@@ -14,10 +14,9 @@ import { useSocialAction } from '../useSocialAction'
 /** A shared read, and what the reader can do with it. */
 export function useSharedRead(id: Id) {
   const router = useRouter()
-  const ui = useUiStore()
   const social = useSocialStore()
   const groupReads = useSharedReadsStore()
-  const { read, failed, gone, leaving, load } = useUpdatedRead(id)
+  const { read, failed, gone, leaving, load } = useReadRecord(id)
 
   const joined = computed(() => read.value?.myStatus === 'joined')
   const isInvited = computed(() => read.value?.myStatus === 'invited')
@@ -29,13 +28,23 @@ export function useSharedRead(id: Id) {
     if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
   }, { immediate: true })
 
-  /** The home and friends pages also show this read. */
-  const refreshOverview = () => { social.load().catch(ignoreApiError) }
-
   const join = useSocialAction(() => groupReads.join(id), () => {
-    refreshOverview()
+    // The home and friends pages also show this read.
+    social.load().catch(ignoreApiError)
     return load()
   })
+
+  const leaveActions = useLeaveActions(id, leaving)
+
+  return { read, joined, isInvited, mustChooseToStop, failed, gone, leaving, load, join, ...leaveActions }
+}
+
+/** The ways to leave a shared read. They differ in what is shown afterwards. */
+function useLeaveActions(id: Id, leaving: Ref<boolean>) {
+  const router = useRouter()
+  const ui = useUiStore()
+  const social = useSocialStore()
+  const groupReads = useSharedReadsStore()
 
   async function leave() {
     leaving.value = true
@@ -45,16 +54,16 @@ export function useSharedRead(id: Id) {
       leaving.value = false
       throw error
     }
-    refreshOverview()
+    social.load().catch(ignoreApiError)
   }
   const leaveRead = useSocialAction(leave, () => router.replace('/buddy'))
-  const stopToo = useSocialAction(leave, () => {
+  const stopWithOthers = useSocialAction(leave, () => {
     ui.toast('social.stop.left', 'info')
     return router.replace('/buddy')
   })
   const leaveAndReadAlone = useSocialAction(async () => {
     // Keep the book, because a live event may remove the read before the call returns.
-    const book = read.value?.card.book
+    const book = groupReads.reads[id]?.card.book
     await leave()
     return book
   }, book => {
@@ -62,13 +71,11 @@ export function useSharedRead(id: Id) {
     return router.replace(`/book/${book?.id}`)
   })
 
-  return {
-    read, joined, isInvited, mustChooseToStop, failed, gone, leaving, load, join, leaveRead, stopToo, leaveAndReadAlone,
-  }
+  return { leaveRead, stopWithOthers, leaveAndReadAlone }
 }
 
 /** Data of the read, updated while its page is open. */
-function useUpdatedRead(id: Id) {
+function useReadRecord(id: Id) {
   const social = useSocialStore()
   const groupReads = useSharedReadsStore()
 

@@ -24,7 +24,7 @@ const cardPerson = ({ displayName: name, username }: CardContext['me']) => ({ na
 const cardCover = ({ title, authors, coverUrl: url }: Book) => ({ title, author: authors[0]?.name, url })
 
 /** Puts the reader first, and removes duplicates. */
-const readerAndOthers = (me: CardContext['me'], people: readonly Person[]) =>
+const meAndOthers = (me: CardContext['me'], people: readonly Person[]) =>
   [me, ...people.filter(({ username }) => username !== me.username)].map(cardPerson)
 
 const namesOf = (people: readonly { name: string }[], locale: Locale) =>
@@ -38,9 +38,9 @@ function boldCount({ t, locale }: CardContext, count: number, unit: MessageKey, 
 /** Card of a book that friends have read together. */
 export function readTogetherTexts(context: CardContext, read: ReadShare): CardTexts<ReadTogetherCardModel> {
   const { t, locale, me, showOpinions } = context
-  const people = readerAndOthers(me, read.readers.map(({ person }) => person))
+  const people = meAndOthers(me, read.readers.map(({ person }) => person))
   const partners = read.readers.filter(reader => !reader.me)
-  const readerFirst = [...read.readers.filter(reader => reader.me), ...partners]
+  const quotedReaders = [...read.readers.filter(reader => reader.me), ...partners]
   const finishedSentence = read.finishedOn
     ? [{ text: ` ${t('social.share.doneOn', { date: formatDate(read.finishedOn, locale) })}` }]
     : []
@@ -59,7 +59,7 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
     ],
     cover: cardCover(read.book),
     quotes: hasQuotes
-      ? readerFirst.map(({ person, rating, quote }) => ({ person: cardPerson(person), rating, quote }))
+      ? quotedReaders.map(({ person, rating, quote }) => ({ person: cardPerson(person), rating, quote }))
       : null,
   }
 }
@@ -68,7 +68,7 @@ export function readTogetherTexts(context: CardContext, read: ReadShare): CardTe
 export function yearTogetherTexts(context: CardContext, together: YearTogether): CardTexts<YearTogetherCardModel> {
   const { t, locale, me, showOpinions } = context
   const { year, partner, books, favourite, longest } = together
-  const people = readerAndOthers(me, [partner])
+  const people = meAndOthers(me, [partner])
   return {
     label: t('social.share.yearLabel', { year }),
     people,

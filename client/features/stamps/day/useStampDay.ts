@@ -15,7 +15,7 @@ export function useStampDay(date: Day, leave: () => void) {
   const { value: day, load: loadOrThrow } = serverRecord(() => stamps.day(date))
   const cachedDay = computed(() => stamps.months[date.slice(0, 7)]?.days.find(cardDay => cardDay.date === date))
   /** Days off and days with too little reading have no stamp, and so no book to choose. */
-  const hasStamp = computed(() => {
+  const canChooseBook = computed(() => {
     if (!day.value) return !cachedDay.value || cachedDay.value.state === 'stamp'
     const isDayOff = day.value.kind === 'freeze'
     return day.value.kind !== null && !isDayOff
@@ -38,7 +38,7 @@ export function useStampDay(date: Day, leave: () => void) {
     handleError: error => { if (isNotFound(error)) void load() },
   })
 
-  return { day, hasStamp, expectedBookCount, chosenBookId, busy, save }
+  return { day, canChooseBook, expectedBookCount, chosenBookId, busy, save }
 }
 
 /** Book of the day's stamp. When the day is refetched, the reader's unsaved choice is kept. */
@@ -47,7 +47,8 @@ function useChosenBook(day: Ref<StampDay | null>) {
   watch(day, (loadedDay, previousDay) => {
     const isAvailable = loadedDay?.candidates.some(({ userBookId }) => userBookId === chosenBookId.value)
     const isUnsavedChoice = chosenBookId.value !== defaultBookId(previousDay)
-    if (!isAvailable || !isUnsavedChoice) chosenBookId.value = defaultBookId(loadedDay)
+    const keepsChoice = isAvailable && isUnsavedChoice
+    if (!keepsChoice) chosenBookId.value = defaultBookId(loadedDay)
   })
   return chosenBookId
 }

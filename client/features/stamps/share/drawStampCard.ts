@@ -24,14 +24,21 @@ const gold = '#EBCB9C'
 /** Draws a shared stamp card. The card comes first, because its texts decide where there is room for stars. */
 export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanvasElement> {
   const layout = stampCardLayout(spec.format, weekRowCount(spec.month), spec.showStats)
-  const { width, height, logo, card, scale } = layout
+  const { width, height } = layout
   const picture = createShareCanvas(width, height)
   const foreground = createShareCanvas(width, height)
   await loadFonts([displayFont(30), textFont(12, 600), textFont(12, 700), textFont(12, 800)])
+  const areasWithoutStars = await drawForeground(foreground.ctx, layout, spec)
+  paintShareBackground(picture.ctx, width, height, spec.theme, areasWithoutStars)
+  picture.ctx.drawImage(foreground.canvas, 0, 0)
+  return picture.canvas
+}
 
-  const { ctx } = foreground
-  const areasWithoutStars: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
-  recordTextBoxes(ctx, areasWithoutStars)
+/** Draws all but the background. Returns the areas that it covers. */
+async function drawForeground(ctx: Context, layout: StampCardLayout, spec: StampCardShareSpec) {
+  const { logo, card, scale } = layout
+  const coveredAreas: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
+  recordTextBoxes(ctx, coveredAreas)
   await drawLogoAndMonth(ctx, layout, spec.monthLabel)
   drawCardShadow(ctx, layout)
 
@@ -42,9 +49,7 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
   ctx.restore()
 
   if (layout.stats) drawStats(ctx, layout.stats, spec.stats)
-  paintShareBackground(picture.ctx, width, height, spec.theme, areasWithoutStars)
-  picture.ctx.drawImage(foreground.canvas, 0, 0)
-  return picture.canvas
+  return coveredAreas
 }
 
 async function drawLogoAndMonth(ctx: Context, { width, logo }: StampCardLayout, monthLabel: string) {

@@ -27,8 +27,9 @@ function drawHorizontalGrain(ctx: Context, width: number, height: number) {
   const lineSpacing = 7
   const angleDegrees = 7
   const lineDrop = slopeOfAngle(angleDegrees) * width
+  const [startAbovePaper, endBelowPaper] = [-width, height + width]
   ctx.beginPath()
-  for (let y = -width; y < height + width; y += lineSpacing) {
+  for (let y = startAbovePaper; y < endBelowPaper; y += lineSpacing) {
     ctx.moveTo(0, y)
     ctx.lineTo(width, y + lineDrop)
   }
