@@ -6,11 +6,10 @@ type LabelledCount = Pick<ChartBar, 'label' | 'name'> & { count: number }
 /** Returns a bar for each count. The latest bar above zero is highlighted, and empty bars have no number. */
 export function barsFromCounts(counts: readonly LabelledCount[]): ChartBar[] {
   const latestIndex = lastNonZeroIndex(counts.map(({ count }) => count))
-  const defaultText = undefined // The chart shows the count.
-  return counts.map(({ count, ...names }, index) => ({
-    ...names,
-    values: [count],
-    top: count > 0 ? defaultText : '',
-    colors: [index === latestIndex ? 'var(--brand)' : 'var(--pri)'],
-  }))
+  return counts.map(({ count, ...names }, index) => {
+    const countAsText = undefined // The chart shows the count.
+    const textAboveBar = count > 0 ? countAsText : ''
+    const colour = index === latestIndex ? 'var(--brand)' : 'var(--pri)'
+    return { ...names, values: [count], top: textAboveBar, colors: [colour] }
+  })
 }

@@ -46,11 +46,12 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
 
     const totalCard = (total: 'books' | 'pages' | 'hours'): CompareCard => {
       const format = ({ totals }: CompareSide) => totals[total] === null ? '—' : num(totals[total])
+      const otherValue = t(otherSideKey, { v: format(b) })
       return {
         name: t(`stats.compare.${total}`),
         value: format(a),
-        was: t(otherSideKey, { v: format(b) }),
-        diff: describeDifference(a.totals[total], b.totals[total], 0, { up: 'more', down: 'less' }),
+        was: otherValue,
+        diff: describeDifference(a.totals[total], b.totals[total], { up: 'more', down: 'less' }),
       }
     }
     const formatRating = ({ totals: { avgRating } }: CompareSide) =>
@@ -59,12 +60,12 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
       name: t('stats.compare.avg'),
       value: formatRating(a),
       was: t(otherSideKey, { v: formatRating(b) }),
-      diff: describeDifference(a.totals.avgRating, b.totals.avgRating, 1, { up: 'higher', down: 'lower' }),
+      diff: describeDifference(a.totals.avgRating, b.totals.avgRating, { up: 'higher', down: 'lower' }, { decimals: 1 }),
     }
     return [totalCard('books'), totalCard('pages'), totalCard('hours'), ratingCard]
   })
 
-  function describeDifference(a: number | null, b: number | null, decimals: number, words: ChangeWords) {
+  function describeDifference(a: number | null, b: number | null, words: ChangeWords, { decimals } = { decimals: 0 }) {
     const difference = compareDiff(a, b, decimals)
     if (!difference) return ''
     if (difference.dir === 'same') return t('stats.compare.same')

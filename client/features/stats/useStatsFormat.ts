@@ -10,14 +10,15 @@ import { formatNumber, formatPercent } from '@/utils/texts/numbers'
 export function useStatsFormat() {
   const { t, te, locale } = useTranslate()
 
-  const num = (n: number, decimals = 0) =>
+  const formatFigure = (n: number, decimals = 0) =>
     formatNumber(n, locale.value, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
 
-  const percent = (n: number) => formatPercent(n, locale.value)
+  const percentText = (n: number) => formatPercent(n, locale.value)
 
   const translateOr = (key: string, fallback: string) => te(key) ? t(key) : fallback
-  const genre = (key: string) => key === 'other' ? t('stats.other') : translateOr(`onboarding.genres.names.${key}`, key)
-  const format = (key: string) => translateOr(`stats.format.${key}`, key)
+  const genreName = (key: string) =>
+    key === 'other' ? t('stats.other') : translateOr(`onboarding.genres.names.${key}`, key)
+  const formatName = (key: string) => translateOr(`stats.format.${key}`, key)
 
   const monthTitle = (month: Month) => monthTitleIn(month, locale.value)
   const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
@@ -25,21 +26,22 @@ export function useStatsFormat() {
   const monthShort = (month: number) => monthNames(locale.value, 'short')[month - 1]?.replace('.', '') ?? ''
   const monthLong = (month: number) => monthNames(locale.value, 'long')[month - 1] ?? ''
 
-  const list = (texts: readonly string[]) => joinNames(texts, locale.value)
+  const joinTexts = (texts: readonly string[]) => joinNames(texts, locale.value)
 
-  const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
+  const formatDay = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
   /** Formats a period. Its text can wrap between the two dates, but not within a date. */
-  const period = (from: Day, to: Day) => {
+  const formatPeriod = (from: Day, to: Day) => {
     const isSameYear = from.slice(0, 4) === to.slice(0, 4)
-    const dates = [day(from, !isSameYear), day(to)]
+    const dates = [formatDay(from, !isSameYear), formatDay(to)]
     return dates.map(date => date.replaceAll(' ', '\u00A0')).join(' – ')
   }
 
   /** Writes a small number as a word. */
-  const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)
+  const numberAsWord = (n: number) => t('stats.words').split(',')[n] ?? formatFigure(n)
 
   return {
-    t, te, locale, num, percent, genre, format, monthTitle, monthInitials, monthShort, monthLong, list, day, period,
-    word,
+    t, te, locale, monthTitle, monthInitials, monthShort, monthLong,
+    num: formatFigure, percent: percentText, genre: genreName, format: formatName, list: joinTexts,
+    day: formatDay, period: formatPeriod, word: numberAsWord,
   }
 }

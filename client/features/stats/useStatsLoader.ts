@@ -15,6 +15,11 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
   const startCall = latestOnly()
   const force = true
 
+  async function loadFresh(path: RequestPath<Data>, isNewest: () => boolean) {
+    const response = await stats.get(path, force)
+    if (isNewest()) data.value = response
+  }
+
   async function reload(showError = ui.apiError) {
     const path = toValue(requestPath)
     if (!path) return
@@ -22,8 +27,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
     error.value = null
     data.value = stats.cached(path)
     try {
-      const response = await stats.get(path, force)
-      if (isNewest()) data.value = response
+      await loadFresh(path, isNewest)
     } catch (requestError) {
       if (!isNewest()) return
       data.value = null
@@ -35,13 +39,12 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
   watch(() => toValue(requestPath), () => reload(), { immediate: true })
   useAutoRefetch(async () => {
     const path = toValue(requestPath)
-    if (!path || !data.value) return reload(ui.handleRefreshError)
-    const isNewest = startCall()
-    const response = await stats.get(path, force)
-    if (isNewest()) data.value = response
+    if (path && data.value) await loadFresh(path, startCall())
+    else await reload(ui.handleRefreshError)
   })
   // Starting another call makes pending ones outdated, so that their errors aren't shown after the page was left.
-  onScopeDispose(startCall)
+  const ignorePendingCalls = startCall
+  onScopeDispose(ignorePendingCalls)
 
   return { data, error, reload }
 }

@@ -68,17 +68,17 @@ export function badgeReachedText(
 /** Returns a line about a badge, or null if it would only repeat the number in the name of the reached level. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
-  const hasOneLevel = !season && levels.length < 2
-  if (hasOneLevel) return { key: dynamicKey(`challenges.fact.${key}`) }
+  const isSingleBadge = !season && levels.length < 2
+  if (isSingleBadge) return { key: dynamicKey(`challenges.fact.${key}`) }
 
   const level = highestLevel(badge)
   if (key === 'streak') return level && { key: dynamicKey(`challenges.line.${level.key}`) }
   if (fact === null) return null
-  const n = formatCount(fact, locale)
-  if (season) return { key: 'challenges.fact.season', params: { done: n, total: target }, n: target }
+  const factText = formatCount(fact, locale)
+  if (season) return { key: 'challenges.fact.season', params: { done: factText, total: target }, n: target }
   const repeatsLevel = !factAlwaysShown.includes(key) && fact <= (level?.target ?? 0)
   if (repeatsLevel) return null
-  return { key: dynamicKey(`challenges.fact.${key}`), params: { n }, n: fact }
+  return { key: dynamicKey(`challenges.fact.${key}`), params: { n: factText }, n: fact }
 }
 
 export interface BadgeShareTexts {
@@ -100,11 +100,11 @@ export function badgeShareTexts(
     const kicker = season ? translate('challenges.share.season', {}) : null
     return { kicker, title: translateSeasonLabel(translate, badgeName(badge)), fact }
   }
-  const { key: levelKey, target } = earnedLevel
-  const title = badgeReachedText(translate, hasText, locale, { key: levelKey, family: key, target })
-  const family = translateLabel(badgeFamilyTitle({ family: key, levels: levels.length, season }))
-  if (!family) return { kicker: null, title, fact }
+  const title = badgeReachedText(translate, hasText, locale, { ...earnedLevel, family: key })
+  const familyTitle = translateLabel(badgeFamilyTitle({ family: key, levels: levels.length, season }))
+  if (!familyTitle) return { kicker: null, title, fact }
 
-  const kickerKey = family === title ? 'challenges.share.level' : 'challenges.badges.levelOf'
-  return { kicker: translate(kickerKey, { family, level, levels: levels.length }), title, fact }
+  const repeatsTitle = familyTitle === title
+  const kickerKey = repeatsTitle ? 'challenges.share.level' : 'challenges.badges.levelOf'
+  return { kicker: translate(kickerKey, { family: familyTitle, level, levels: levels.length }), title, fact }
 }

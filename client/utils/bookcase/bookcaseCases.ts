@@ -28,14 +28,17 @@ export interface CasePage {
  * keeps its slot, and cases without visible books are left out.
  */
 export function buildCases(
-  all: readonly UserBook[], visible: readonly UserBook[], skin: SkinId, showDecor: boolean,
+  allBooks: readonly UserBook[], visibleBooks: readonly UserBook[], skin: SkinId, showDecor: boolean,
   caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
-  if (sort !== 'manual' || !visible.length) return splitIntoCases(visible, skin, showDecor, caseOrder, sort)
-  const hasHiddenBooks = visible.length < all.length
-  const visibleIds = hasHiddenBooks ? new Set(visible.map(({ id }) => id)) : null
-  const isVisible = ({ book }: PlacedBook) => !visibleIds || visibleIds.has(book.id)
-  return manualCases(manualSlotOrder(all), skin, showDecor).filter(({ books }) => books.some(isVisible))
+  const keepsSlots = sort === 'manual' && visibleBooks.length > 0
+  if (!keepsSlots) return splitIntoCases(visibleBooks, skin, showDecor, caseOrder, sort)
+
+  const filledCases = manualCases(manualSlotOrder(allBooks), skin, showDecor).filter(({ books }) => books.length > 0)
+  const hasHiddenBooks = visibleBooks.length < allBooks.length
+  if (!hasHiddenBooks) return filledCases
+  const visibleIds = new Set(visibleBooks.map(({ id }) => id))
+  return filledCases.filter(({ books }) => books.some(({ book }) => visibleIds.has(book.id)))
 }
 
 /** Splits sorted books into cases. "Oldest first" reverses the books if sorted by date, otherwise only the cases. */
@@ -43,11 +46,11 @@ export function splitIntoCases(
   sorted: readonly UserBook[], skin: SkinId, showDecor: boolean, caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
   const slots = caseSlots(skin, showDecor)
-  const isOldestFirst = caseOrder === 'oldest'
-  const isSortedByDate = sort === 'date'
-  const orderedBooks = isOldestFirst && isSortedByDate ? oldestFirst(sorted) : sorted
-  const booksByCase = splitByCase(orderedBooks, slots.length)
-  if (isOldestFirst && !isSortedByDate) booksByCase.reverse()
+  const isReversed = caseOrder === 'oldest'
+  const reversesBooks = isReversed && sort === 'date'
+  const reversesCases = isReversed && sort !== 'date'
+  const booksByCase = splitByCase(reversesBooks ? oldestFirst(sorted) : sorted, slots.length)
+  if (reversesCases) booksByCase.reverse()
   return booksByCase.map((books, index) => fillCase(index, books, slots))
 }
 
@@ -122,15 +125,15 @@ export function caseDateLabel(
   const [first, last] = [items[0], items.at(-1)]
   if (!first || !last || sort !== 'date') return null
 
-  const months = [first, last].flatMap(item => shelfDateKey(item, tab)?.slice(0, 7) ?? [])
-  const [earliest, latest] = months.toSorted()
+  const monthsInShelfOrder = [first, last].flatMap(item => shelfDateKey(item, tab)?.slice(0, 7) ?? [])
+  const [earliest, latest] = monthsInShelfOrder.toSorted()
   if (!earliest || !latest) return null
-  const areYearsApart = addMonths(earliest, 12) <= latest
-  if (areYearsApart) return months.map(month => month.slice(0, 4)).join(' – ')
+  const isYearOrMoreApart = addMonths(earliest, 12) <= latest
+  if (isYearOrMoreApart) return monthsInShelfOrder.map(month => month.slice(0, 4)).join(' – ')
 
   const label = earliest === latest
     ? monthName(latest, locale, 'long')
-    : months.map(month => monthName(month, locale, 'short')).join(' – ')
+    : monthsInShelfOrder.map(month => monthName(month, locale, 'short')).join(' – ')
   return capitalizeFirst(label, locale)
 }
 

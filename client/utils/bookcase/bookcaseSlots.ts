@@ -38,20 +38,24 @@ export function slotNeighbour(
 ): number | null {
   const slots = caseSlots(skin, showDecor)
   const step = direction === 'left' || direction === 'up' ? -1 : 1
-  if (direction === 'left' || direction === 'right') {
+  const staysOnShelf = direction === 'left' || direction === 'right'
+  if (staysOnShelf) {
     const newIndex = index + step
-    return newIndex >= 0 && newIndex < caseCount * slots.length ? newIndex : null
+    const isInBookcase = newIndex >= 0 && newIndex < caseCount * slots.length
+    return isInBookcase ? newIndex : null
   }
 
   // The shelves are numbered over all cases: the one below the bottom shelf is the top shelf of the next case.
   const [caseIndex, slot] = caseAndSlot(slots, index)
-  const newShelf = caseIndex * shelvesPerCase + shelfOfSlot(slot) + step
-  if (newShelf < 0 || newShelf >= caseCount * shelvesPerCase) return null
+  const newShelfOverall = caseIndex * shelvesPerCase + shelfOfSlot(slot) + step
+  if (newShelfOverall < 0 || newShelfOverall >= caseCount * shelvesPerCase) return null
 
+  const newCaseIndex = Math.floor(newShelfOverall / shelvesPerCase)
+  const newShelfInCase = newShelfOverall % shelvesPerCase
   const { x } = centreOf(skin, slot)
-  const slotsOnShelf = slots.filter(other => shelfOfSlot(other) === newShelf % shelvesPerCase)
-  const newSlot = closest(slotsOnShelf, other => Math.abs(centreOf(skin, other).x - x))
-  return layoutIndex(skin, showDecor, Math.floor(newShelf / shelvesPerCase), newSlot)
+  const slotsOnNewShelf = slots.filter(other => shelfOfSlot(other) === newShelfInCase)
+  const newSlot = closest(slotsOnNewShelf, other => Math.abs(centreOf(skin, other).x - x))
+  return layoutIndex(skin, showDecor, newCaseIndex, newSlot)
 }
 
 /** Returns the slot whose centre is closest to a point, given in percent of the picture. */

@@ -21,9 +21,10 @@ export const shelfItemUserBook = (item: MemberItem, index: number): UserBook =>
 
 /** Converts a book of a shared bookcase, as guests see it. Its cover is requested by its index in the list. */
 export function publicItemUserBook(item: PublicItem, index: number, token?: string | null): UserBook {
+  const id = `p${index}`
   const version = item.coverVersion ? `?v=${item.coverVersion}` : ''
-  return toUserBook(item, `p${index}`, {
-    id: `p${index}`,
+  return toUserBook(item, id, {
+    id,
     title: item.title,
     authors: item.author ? [{ id: '', name: item.author }] : [],
     firstPublished: null,

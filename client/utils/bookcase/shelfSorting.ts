@@ -53,8 +53,8 @@ export function sortedByText(
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
   // Comparing with language rules is slow. A list that is roughly sorted needs far fewer comparisons.
   const entries = items.map((item, index) => ({ item, index, text: textOf(toRaw(item)) }))
-  const roughlySorted = sortedBy(entries, ({ text }) => text.toLowerCase())
-  return roughlySorted
+  const presortedForSpeed = sortedBy(entries, ({ text }) => text.toLowerCase())
+  return presortedForSpeed
     .sort((a, b) => compare(a.text, b.text) || a.index - b.index)
     .map(({ item }) => item)
 }

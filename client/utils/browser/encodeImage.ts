@@ -47,26 +47,34 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
     image.decoding = 'async'
     image.src = url
     await image.decode()
-    const { width, height } = fitLongSide(image.naturalWidth, image.naturalHeight, longSide)
-    // createImageBitmap returns an empty picture for an SVG without a size.
-    if (file.type !== 'image/svg+xml') {
-      const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
-      const hasRequestedSize = bitmap.width === width && bitmap.height === height
-      if (hasRequestedSize) return bitmap
-      // Some web views ignore the requested size.
-      bitmap.close()
-    }
-    const wholePicture = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
-    return await createImageBitmap(drawPart(image, wholePicture, { width, height }))
+    const isSvg = file.type === 'image/svg+xml'
+    return await resizeImage(image, fitLongSide(image.naturalWidth, image.naturalHeight, longSide), isSvg)
   } catch {
-    return await createImageBitmap(file).catch(cause => {
-      // The browser's own error has a `code`, so callers would mistake it for an API error.
-      throw new Error('not a picture', { cause })
-    })
+    return await loadFullSizeImage(file)
   } finally {
     URL.revokeObjectURL(url)
   }
 }
+
+async function resizeImage(image: HTMLImageElement, { width, height }: Size, isSvg: boolean): Promise<ImageBitmap> {
+  // createImageBitmap returns an empty picture for an SVG without a size.
+  if (!isSvg) {
+    const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
+    const hasRequestedSize = bitmap.width === width && bitmap.height === height
+    if (hasRequestedSize) return bitmap
+    // Some web views ignore the requested size.
+    bitmap.close()
+  }
+  const wholePicture = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
+  return createImageBitmap(drawPart(image, wholePicture, { width, height }))
+}
+
+/** Has no `code`, unlike the browser's own error, so that callers don't mistake it for an API error. */
+export class NotAPictureError extends Error {}
+
+const loadFullSizeImage = (file: Blob): Promise<ImageBitmap> => createImageBitmap(file).catch(cause => {
+  throw new NotAPictureError('not a picture', { cause })
+})
 
 function drawAndClose(bitmap: ImageBitmap, part: Size & { x: number, y: number }, size: Size) {
   try {

@@ -5,6 +5,9 @@ import { monthNames } from '../dates/dateTexts'
 import { joinNames } from '../texts/joinNames'
 import type { TextLabel } from '../texts/textLabels'
 
+/** The word "Challenges". */
+const anyChallengeKey = 'challenges._'
+
 /** Returns the reader's own title of a challenge, or the name of its kind. */
 export function challengeTitle(
   { kind, template, title, total, year }: Pick<ChallengeSummary, 'kind' | 'template' | 'title' | 'total' | 'year'>,
@@ -17,7 +20,7 @@ export function challengeTitle(
       : { key: 'challenges.kind.countNoGoal', params: { year } }
     case 'bingo': return { key: bingoTitleKey(template, season) }
     case 'abc': case 'color': case 'genre': return { key: `challenges.kind.${kind}` }
-    default: return { key: 'challenges._' }
+    default: return { key: anyChallengeKey }
   }
 }
 

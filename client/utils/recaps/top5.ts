@@ -14,17 +14,19 @@ export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
 type Listed = Pick<BookBrief, 'userBookId'>
 
 /** Puts a book at an index, or at the end. A book that is already listed changes places with the book at that index. */
-export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, index: number | null): Book[] {
+export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, newIndex: number | null): Book[] {
   const isSameBook = (other: Book) => other.userBookId === book.userBookId
-  const replacedBook = index === null ? undefined : books[index]
-  if (!replacedBook) {
+  const bookAtNewIndex = newIndex === null ? undefined : books[newIndex]
+  if (!bookAtNewIndex) {
     const otherBooks = books.filter(other => !isSameBook(other))
-    return otherBooks.length < maxBooks ? [...otherBooks, book] : otherBooks
+    const isFull = otherBooks.length >= maxBooks
+    return isFull ? otherBooks : [...otherBooks, book]
   }
 
-  return books.map((other, otherIndex) => {
-    if (otherIndex === index) return book
-    return isSameBook(other) ? replacedBook : other
+  return books.map((other, index) => {
+    if (index === newIndex) return book
+    const isOldIndex = isSameBook(other)
+    return isOldIndex ? bookAtNewIndex : other
   })
 }
 

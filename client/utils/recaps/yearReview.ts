@@ -98,9 +98,8 @@ export const boldMark = (text: string) => boldStart + text + boldEnd
 
 export function splitBold(text: string): TextRun[] {
   const runs = text.split(boldStart).flatMap(piece => {
-    const endIndex = piece.indexOf(boldEnd)
-    const boldText = endIndex < 0 ? '' : piece.slice(0, endIndex)
-    const plainText = piece.slice(endIndex + 1)
+    const hasBoldText = piece.includes(boldEnd)
+    const [boldText = '', plainText = ''] = hasBoldText ? piece.split(boldEnd) : ['', piece]
     return [{ text: boldText, bold: true }, { text: plainText, bold: false }]
   })
   return runs.filter(run => run.text)

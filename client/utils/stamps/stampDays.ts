@@ -47,20 +47,22 @@ export interface StampPlacement {
   opacity: number
 }
 
+const withoutNegativeZero = (number: number) => number === 0 ? 0 : number
+
 /** Varies the position and rotation of a stamp slightly. A day always has the same values. */
 export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
   /** Returns a number between -limit and limit, with one decimal, from ten bits of the hash. */
-  const numberFromBits = ({ firstBit, limit }: { firstBit: number, limit: number }) => {
+  const offsetFromBits = ({ firstBit, limit }: { firstBit: number, limit: number }) => {
     const tenBits = 1023
     const fraction = (hash >>> firstBit & tenBits) / tenBits
     const tenths = Math.round((fraction * 2 - 1) * limit * 10)
-    return tenths === 0 ? 0 : tenths / 10
+    return withoutNegativeZero(tenths / 10)
   }
   return {
-    rotate: numberFromBits({ firstBit: 3, limit: 15 }),
-    dx: numberFromBits({ firstBit: 6, limit: 1.5 }),
-    dy: numberFromBits({ firstBit: 9, limit: 1.8 }),
+    rotate: offsetFromBits({ firstBit: 3, limit: 15 }),
+    dx: offsetFromBits({ firstBit: 6, limit: 1.5 }),
+    dy: offsetFromBits({ firstBit: 9, limit: 1.8 }),
     seed: hash % 4,
     opacity: (80 + (hash >>> 5) % 13) / 100,
   }

@@ -13,13 +13,17 @@ export function comparisonFromQuery({ a, b }: RouteQuery): { a: string, b: strin
 
 /** Returns the second side of a comparison as a query value, or null while the choice is incomplete. */
 export function compareSpec(
-  choice: string | null | undefined, year: number, { from, to }: { from: Day | '', to: Day | '' }, friend?: string,
+  choice: string | null | undefined, year: number, { from, to }: { from: Day | '', to: Day | '' },
+  friendUsername?: string,
 ): string | null {
   switch (choice) {
     case 'prev': return `year:${year - 1}`
     case 'tbr': return `tbr:${year}`
-    case 'period': return isDay(from) && isDay(to) && from <= to ? `period:${from}..${to}` : null
-    case 'friend': return friend ? `friend:${friend}` : null
+    case 'period': {
+      const isValidPeriod = isDay(from) && isDay(to) && from <= to
+      return isValidPeriod ? `period:${from}..${to}` : null
+    }
+    case 'friend': return friendUsername ? `friend:${friendUsername}` : null
     default: return null
   }
 }

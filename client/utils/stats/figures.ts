@@ -28,9 +28,13 @@ export function compareDiff(a: number | null, b: number | null, decimals = 0): D
   return { value: Math.abs(difference), dir: difference > 0 ? 'up' : 'down' }
 }
 
+type NamedGenre = Exclude<MainGenre, 'other'>
+const isNamedGenre = <Entry extends { genre: MainGenre }>(entry: Entry): entry is Entry & { genre: NamedGenre } =>
+  entry.genre !== 'other'
+
 export interface MonthHeadline {
   /** Genre of at least half of the books. */
-  genre: Exclude<MainGenre, 'other'> | null
+  genre: NamedGenre | null
   books: number
   /** Days of the fastest book, if it took a week at most. */
   fastDays: number | null
@@ -40,11 +44,11 @@ export interface MonthHeadline {
 export function monthHeadline(
   books: number, genres: readonly { genre: MainGenre, books: number }[], fastestDays: number | null | undefined,
 ): MonthHeadline {
-  const topGenre = genres.find(({ genre }) => genre !== 'other')
+  const topGenre = genres.find(isNamedGenre)
   const isMainGenre = topGenre && topGenre.books >= 2 && topGenre.books >= books / 2
   const wasFast = books > 1 && fastestDays && fastestDays <= 7
   return {
-    genre: isMainGenre && topGenre.genre !== 'other' ? topGenre.genre : null,
+    genre: isMainGenre ? topGenre.genre : null,
     books,
     fastDays: wasFast ? fastestDays : null,
   }

@@ -46,7 +46,8 @@ const bottomMargin = 20
 type Columns = readonly [number, number]
 
 function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
-  ctx.scale(u(1), u(1))
+  const pixelsPerUnit = u(1)
+  ctx.scale(pixelsPerUnit, pixelsPerUnit)
   ctx.textAlign = 'center'
   const size = sizes[cardShape(height)]
   const titleSize = Math.max(0.6 * size.title, fittingFontSize(ctx, [title], contentWidth, size.title, displayFont))
@@ -67,7 +68,7 @@ function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, name
   rows.forEach((row, index) => {
     const rowTop = dayNamesTop + dayNamesHeight + index * size.rowHeight
     ctx.fillStyle = hexToRgba(palette.accent, 0.3)
-    ctx.fillRect(contentLeft, rowTop, contentWidth, Math.max(1, 1 / u(1)))
+    ctx.fillRect(contentLeft, rowTop, contentWidth, Math.max(1, 1 / pixelsPerUnit))
     drawRow(ctx, row, rowTop, { columns, size, figureFont, palette })
   })
 }

@@ -13,6 +13,7 @@ export interface DayRecapCard {
   kicker: string
   headline: Figure
   figures: Figure[]
+  /** Progress of the daily goal, or the period of a longer recap. */
   goal: string
   books: { title: string, author: string, coverUrl: string | null, line: string }[]
 }
@@ -52,6 +53,9 @@ function minutesAndPages(minutes: number, pages: number, { t, locale }: Texts): 
   return pages ? `${formatted.pages} ${t('recap.pages', pages)}` : ''
 }
 
+const bookLine = ({ minutes, pages, finished }: RecapDay['books'][number], texts: Texts) =>
+  [minutesAndPages(minutes, pages, texts), finished && texts.t('recap.finished')].filter(Boolean).join(' · ')
+
 /** Creates the content of a share image for a day, week or month. */
 export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean, texts: Texts): DayRecapCard {
   const { t, locale } = texts
@@ -59,9 +63,8 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
   const formatFigure = ({ key, value }: RecapFigure): Figure =>
     ({ value: formatUpToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
   const [mainFigure, ...otherFigures] = recapHeadline(recap)
+  const goalOrPeriod = isToday ? goalText(recap, texts) : periodLabel(period, texts)
   const books = showBooks ? recap.books.filter(isShareable) : []
-  const bookLine = ({ minutes, pages, finished }: RecapDay['books'][number]) =>
-    [minutesAndPages(minutes, pages, texts), finished && t('recap.finished')].filter(Boolean).join(' · ')
 
   return {
     kind: recap.state === 'freeze' ? 'freeze' : stampKind(recap.kind, recap.date),
@@ -69,12 +72,12 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
     kicker: t(`recap.kicker.${period.kind}`),
     headline: mainFigure ? formatFigure(mainFigure) : { value: '', name: '' },
     figures: otherFigures.map(formatFigure),
-    goal: isToday ? goalText(recap, texts) : periodLabel(period, texts),
+    goal: goalOrPeriod,
     books: books.map(book => ({
       title: book.title,
       author: book.authors.join(', '),
       coverUrl: book.coverUrl,
-      line: bookLine(book),
+      line: bookLine(book, texts),
     })),
   }
 }

@@ -47,7 +47,8 @@ export function recapLayout(height: number, bookCount: number) {
 }
 
 async function drawContent({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
-  ctx.scale(u(1), u(1))
+  const pixelsPerUnit = u(1)
+  ctx.scale(pixelsPerUnit, pixelsPerUnit)
   const { stampSize, figureSize, shownBooks, gap } = recapLayout(height, card.books.length)
   const stampTop = contentTop + gap
   const headlineTop = stampTop + stampSize + stampPadding + gap

@@ -31,7 +31,7 @@ function introTitleSize(ctx: Context, title: string): number {
 
 type Chapter = Pick<RecapSlide<'genres' | 'months'>, 'kicker' | 'name' | 'sub'>
 
-/** Draws the heading, with the name on one or two lines. Returns the height of the second line, or 0. */
+/** Draws the heading, with the name on one or two lines. Returns the baseline of its last line. */
 function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
   const baselines = { name: 176, sub: 208 }
   const lineHeight = 50
@@ -41,10 +41,11 @@ function drawHeading({ ctx, palette: { accent, light } }: CardDrawContext, { kic
   const nameLines = fitTextLines(ctx, name, 2, contentWidth)
   nameLines.forEach((line, row) =>
     drawStyledText(ctx, line, contentLeft, baselines.name + row * lineHeight, { font, colour: accent }))
-  const extraHeight = (nameLines.length - 1) * lineHeight
+  const heightOfFurtherLines = (nameLines.length - 1) * lineHeight
   const subStyle = { font: textFont(16), colour: light }
-  drawEllipsizedText(ctx, sub, contentLeft, baselines.sub + extraHeight, maxTextWidth, subStyle)
-  return extraHeight
+  const headingBottom = baselines.sub + heightOfFurtherLines
+  drawEllipsizedText(ctx, sub, contentLeft, headingBottom, maxTextWidth, subStyle)
+  return headingBottom
 }
 
 function fillBar(ctx: Context, x: number, y: number, width: number, height: number, colour: string) {
@@ -55,9 +56,9 @@ function fillBar(ctx: Context, x: number, y: number, width: number, height: numb
 }
 
 export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
-  const extraHeight = drawHeading(card, slide)
+  const headingBottom = drawHeading(card, slide)
   const rowHeight = 54
-  slide.rows.slice(0, 5).forEach((genre, row) => drawGenre(card, genre, 262 + extraHeight + rowHeight * row))
+  slide.rows.slice(0, 5).forEach((genre, row) => drawGenre(card, genre, headingBottom + 54 + rowHeight * row))
 }
 
 function drawGenre(
@@ -80,9 +81,9 @@ function drawGenre(
 }
 
 export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
-  const extraHeight = drawHeading(card, slide)
-  drawMonthChart(card, slide, 250 + extraHeight)
-  if (slide.streak) drawStreak(card, slide, 500 + extraHeight)
+  const headingBottom = drawHeading(card, slide)
+  drawMonthChart(card, slide, headingBottom + 42)
+  if (slide.streak) drawStreak(card, slide, headingBottom + 292)
 }
 
 function drawMonthChart(

@@ -7,7 +7,8 @@ import { drawRecords } from './records'
 import { drawTotals } from './totals'
 
 export async function drawRecapSlide(card: CardDrawContext, slide: RecapSlideView): Promise<void> {
-  card.ctx.scale(card.u(1), card.u(1))
+  const pixelsPerUnit = card.u(1)
+  card.ctx.scale(pixelsPerUnit, pixelsPerUnit)
   switch (slide.key) {
     case 'intro': return drawIntro(card, slide)
     case 'totals': return drawTotals(card, slide)

@@ -7,6 +7,6 @@ export function drawFavourites(card: CardDrawContext, { kicker, books }: RecapSl
   drawKicker(card.ctx, kicker, card.palette.accent)
   return drawRanking(card, books, {
     coverTop: 132, titleBaseline: 352,
-    rows: { top: 380, height: 64, coverWidth: 38, placeOffset: 42, titleOffset: 34 },
+    rows: { top: 380, height: 64, coverWidth: 38, placeCentre: 34, placeOffset: 42, titleOffset: 34 },
   })
 }

@@ -12,7 +12,7 @@ export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUr
 interface RankingLayout {
   coverTop: number
   titleBaseline: number
-  rows: { top: number, height: number, coverWidth: number, placeOffset: number, titleOffset: number }
+  rows: Record<'top' | 'height' | 'coverWidth' | 'placeCentre' | 'placeOffset' | 'titleOffset', number>
 }
 
 /** Draws the first book in a large size, and up to four more in rows. */
@@ -36,10 +36,9 @@ export async function drawRanking(card: CardDrawContext, books: readonly DrawnBo
 
 async function drawRankingRow(
   { ctx, palette: { light } }: CardDrawContext, book: DrawnBook, top: number,
-  { coverWidth, placeOffset, titleOffset }: RankingLayout['rows'],
+  { coverWidth, placeCentre, placeOffset, titleOffset }: RankingLayout['rows'],
 ) {
   const coverLeft = 56
-  const placeCentre = 72 - coverWidth
   const titleLeft = coverLeft + coverWidth + 14
   const maxTitleWidth = 230
   ctx.textAlign = 'center'

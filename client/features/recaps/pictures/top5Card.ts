@@ -20,7 +20,8 @@ export const drawTop5Card = (
 ): Promise<HTMLCanvasElement> => renderShareCard({
   format, theme, scale, logo: 'bottom',
   draw: async card => {
-    card.ctx.scale(card.u(1), card.u(1))
+    const pixelsPerUnit = card.u(1)
+    card.ctx.scale(pixelsPerUnit, pixelsPerUnit)
     if (format === 'story') await drawWithRows(card, model)
     else await drawWithGrid(card, model, sizes[format])
   },
@@ -32,7 +33,7 @@ function drawWithRows(card: CardDrawContext, { title, books }: Top5CardModel) {
   drawEllipsizedText(ctx, title, centreX, 58, maxTextWidth, { font: displayFont(36), colour: palette.accent })
   return drawRanking(card, books, {
     coverTop: 76, titleBaseline: 290,
-    rows: { top: 308, height: 62, coverWidth: 36, placeOffset: 37, titleOffset: 32 },
+    rows: { top: 308, height: 62, coverWidth: 36, placeCentre: 36, placeOffset: 37, titleOffset: 32 },
   })
 }
 

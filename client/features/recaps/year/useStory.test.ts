@@ -9,7 +9,7 @@ beforeEach(() => { setActivePinia(createPinia()) })
 function storyOf(count: number, start = 0) {
   const close = vi.fn()
   const slides = ref(Array.from({ length: count }, (_, index) => `slide ${index}`))
-  const story = effectScope().run(() => useStory({ slides: () => slides.value, start, close }))
+  const story = effectScope().run(() => useStory({ slideKeys: () => slides.value, start, close }))
   if (!story) throw new Error('There is no story.')
   return { ...story, slides, close }
 }

@@ -6,7 +6,7 @@ type Step = 1 | -1
 
 interface Story {
   /** Keys of the slides in order. */
-  slides: () => readonly string[]
+  slideKeys: () => readonly string[]
   /** Index of the first slide to show. If there are fewer slides, the last one is shown. */
   start: number
   close: () => void
@@ -15,22 +15,23 @@ interface Story {
 const stepOfKey: Record<string, Step> = { ArrowRight: 1, ArrowLeft: -1 }
 
 /** Lets the reader go through slides by tap, swipe and keyboard. */
-export function useStory({ slides, start, close }: Story) {
-  const index = ref(start)
+export function useStory({ slideKeys, start, close }: Story) {
+  const latestIndex = ref(start)
   /** Key of the current slide, since an update may add slides before it. */
   const shownKey = ref<string>()
   const direction = ref<Step>(1)
   const position = computed(() => {
-    const shownIndex = shownKey.value === undefined ? -1 : slides().indexOf(shownKey.value)
-    return shownIndex < 0 ? Math.min(index.value, slides().length - 1) : shownIndex
+    const shownIndex = slideKeys().findIndex(key => key === shownKey.value)
+    const isFound = shownIndex >= 0
+    return isFound ? shownIndex : Math.min(latestIndex.value, slideKeys().length - 1)
   })
 
   function step(newDirection: Step) {
     const newIndex = position.value + newDirection
-    if (newIndex < 0 || newIndex >= slides().length) return
+    if (newIndex < 0 || newIndex >= slideKeys().length) return
     direction.value = newDirection
-    index.value = newIndex
-    shownKey.value = slides()[newIndex]
+    latestIndex.value = newIndex
+    shownKey.value = slideKeys()[newIndex]
   }
 
   useEventListener('keydown', ({ key, altKey, ctrlKey, metaKey }) => {

@@ -71,24 +71,25 @@ export function useAccount() {
   })
 
   /** Password change whose response got lost. If it was saved, a retry fails because the old password is wrong now. */
-  let unconfirmedChange: { password: string, oldSecurity: AccountSecurity | null } | undefined
+  let unconfirmedChange: { password: string, securityBefore?: AccountSecurity | null } | undefined
   const changePassword = () => run(async () => {
     const body = { currentPassword: password.value, newPassword: newPassword.value }
-    const passwordChange = unconfirmedChange?.password === body.newPassword
-      ? unconfirmedChange
-      : { password: body.newPassword, oldSecurity: security.value }
+    const isRetry = unconfirmedChange?.password === body.newPassword
+    const securityBefore = isRetry ? unconfirmedChange?.securityBefore : security.value
     await call('POST /me/password', { body }).catch(async error => {
-      if (isNetworkError(error)) unconfirmedChange = passwordChange
-      const mayBeSaved = unconfirmedChange === passwordChange
-      if (!mayBeSaved || !await isPasswordChanged(passwordChange.oldSecurity)) throw error
+      const isResponseLost = isNetworkError(error)
+      if (isResponseLost) unconfirmedChange = { password: body.newPassword, securityBefore }
+      const mayBeSaved = isResponseLost || isRetry
+      const wasSaved = mayBeSaved && await isPasswordChanged(securityBefore)
+      if (!wasSaved) throw error
     })
     unconfirmedChange = undefined
     return 'account.passwordChanged'
   })
-  async function isPasswordChanged(oldSecurity: AccountSecurity | null) {
-    const newSecurity = await call('GET /me/security').catch(ignoreApiError)
-    if (!newSecurity || !oldSecurity) return false
-    return newSecurity.passwordChangedAt !== oldSecurity.passwordChangedAt
+  async function isPasswordChanged(securityBefore: AccountSecurity | null | undefined) {
+    const securityNow = await call('GET /me/security').catch(ignoreApiError)
+    if (!securityNow || !securityBefore) return false
+    return securityNow.passwordChangedAt !== securityBefore.passwordChangedAt
   }
 
   const revoke = () => run(async () => {

@@ -10,7 +10,8 @@ export function useLoginSessionTexts() {
   function ago(time: Instant) {
     const days = daysSince(time)
     // The text has three forms: today, yesterday and earlier.
-    return t('account.changedAgo', { n: days }, Math.min(days, 2))
+    const pluralForm = Math.min(days, 2)
+    return t('account.changedAgo', { n: days }, pluralForm)
   }
   return { deviceName, ago }
 }

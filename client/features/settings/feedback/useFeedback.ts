@@ -10,7 +10,7 @@ import { useScreenClass } from '@/utils/browser/screenClass'
 import { deviceDetails } from './deviceDetails'
 import { useScreenshots } from './useScreenshots'
 
-const keepText = restoreAfterSignIn<string>()
+const restoreTextAfterSignIn = restoreAfterSignIn<string>()
 
 /** Form for reporting a fault or an idea. */
 export function useFeedback() {
@@ -20,7 +20,7 @@ export function useFeedback() {
 
   const kind = ref<FeedbackKind>('bug')
   const text = ref('')
-  keepText(text)
+  restoreTextAfterSignIn(text)
   const includeDevice = ref(true)
   const device = deviceDetails(navigator.userAgent, runtimeConfig().public.build.gitCommit)
   const screenshots = useScreenshots()
@@ -38,7 +38,8 @@ export function useFeedback() {
     ui.toast('feedback.thanks', 'info')
   }, {
     onSuccess(_, sentText, sentShots) {
-      if (screenClass.value !== 'wide') return router.push('/settings')
+      const isSeparatePage = screenClass.value !== 'wide'
+      if (isSeparatePage) return router.push('/settings')
       // Keep text and pictures that were added during the call, for the next report.
       if (text.value === sentText) text.value = ''
       screenshots.shots.value = screenshots.shots.value.filter(shot => !sentShots.includes(shot))

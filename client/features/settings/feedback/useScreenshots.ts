@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { logUnexpectedError } from '@/core/logErrors'
 import { useUiStore } from '@/stores/ui'
-import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
+import { encodePhotoJpeg, NotAPictureError } from '@/utils/browser/encodeImage'
 
 const maxShots = 3
 
@@ -20,8 +20,7 @@ export function useScreenshots() {
       try {
         shots.value.push(await encodePhotoJpeg(file))
       } catch (error) {
-        const isUnexpected = error instanceof Error && error.message !== 'not a picture'
-        if (isUnexpected) logUnexpectedError(error)
+        if (!(error instanceof NotAPictureError)) logUnexpectedError(error)
         ui.toast('feedback.imageError')
       } finally {
         pendingCount.value--

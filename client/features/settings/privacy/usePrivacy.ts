@@ -26,16 +26,23 @@ export function usePrivacy() {
     const { shelvesVisibility } = settings
     updateSettingsSummary({ shelvesLevel: shelvesVisibility })
     const hasChanged = knownVisibility && knownVisibility !== shelvesVisibility
-    if (hasChanged) Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
+    if (hasChanged) reloadSharedShelves()
     knownVisibility = shelvesVisibility
     return settings
+  }
+
+  function reloadSharedShelves() {
+    Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
   }
 
   function load(handleError = ui.apiError) {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
       .then(() => { ready.value = true }, handleError)
   }
-  useAutoRefetch(() => ready.value || load(ui.handleRefreshError))
+  async function retryFirstLoad() {
+    if (!ready.value) await load(ui.handleRefreshError)
+  }
+  useAutoRefetch(retryFirstLoad)
 
   const change = (changes: Partial<PrivacySettings>) =>
     privacy.change(changes, () => call('PATCH /me/privacy', { body: changes }).then(trackBookcaseVisibility))

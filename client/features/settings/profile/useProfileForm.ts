@@ -10,39 +10,24 @@ import { useAfterSaving } from '../frame/useAfterSaving'
 import { changedProfileFields, profileForm, type ProfileForm } from './profileForm'
 import { useUsernameCheck } from './useUsernameCheck'
 
-const keepForm = restoreAfterSignIn<ProfileForm>()
+const restoreFormAfterSignIn = restoreAfterSignIn<ProfileForm>()
 
 /** Form for the public profile. Changes apply after saving. */
 export function useProfileForm() {
   const auth = useAuthStore()
-  const user = auth.me
-  const form = ref(user ? profileForm(user) : { displayName: '', bio: '', instagram: '', goodreads: '' })
-  const usernameText = ref(user?.username ?? '')
-  const { username, status } = useUsernameCheck(usernameText)
-  const { genres, toggle, mergeSavedGenres, saveGenres } = useFavouriteGenres(user?.settings.favouriteGenres ?? [])
+  const { form, usernameText, username, status, mergeSavedTexts, saveTexts } = useProfileTexts(auth.me)
+  const { genres, toggle, mergeSavedGenres, saveGenres } = useFavouriteGenres(auth.me?.settings.favouriteGenres ?? [])
 
-  const currentTexts = () => ({ ...form.value, username: username.value })
-  /** Only differences from these texts are sent. */
-  let savedTexts = currentTexts()
-  keepForm(form)
-
-  /** Adopts changes from other devices, so that saving doesn't undo them. */
-  function mergeSavedProfile(profile: CurrentUser) {
-    const newSavedTexts = { ...profileForm(profile), username: profile.username }
-    const editedTexts = { ...form.value, username: usernameText.value }
-    const { username: mergedUsername, ...mergedForm } = mergeEdits(editedTexts, savedTexts, newSavedTexts)
-    form.value = mergedForm
-    usernameText.value = mergedUsername
-    savedTexts = newSavedTexts
+  // Adopt changes from other devices, so that saving doesn't undo them.
+  watch(() => auth.me, profile => {
+    if (!profile || busy.value) return
+    mergeSavedTexts(profile)
     mergeSavedGenres(profile.settings.favouriteGenres)
-  }
-  watch(() => auth.me, profile => { if (profile && !busy.value) mergeSavedProfile(profile) })
+  })
 
   const { busy, run: saveChanges } = useAction(async () => {
-    const [newTexts, newGenres] = [currentTexts(), genres.value]
-    const changes = changedProfileFields(newTexts, savedTexts)
-    if (Object.keys(changes).length) await auth.patchProfile(changes)
-    savedTexts = newTexts
+    const newGenres = genres.value
+    await saveTexts()
     await saveGenres(newGenres)
   }, { onSuccess: useAfterSaving() })
 
@@ -54,6 +39,34 @@ export function useProfileForm() {
   const save = () => { if (canSave.value) void saveChanges() }
 
   return { form, usernameText, username, status, genres, toggle, canSave, busy, save }
+}
+
+function useProfileTexts(user: CurrentUser | null) {
+  const auth = useAuthStore()
+  const form = ref(user ? profileForm(user) : { displayName: '', bio: '', instagram: '', goodreads: '' })
+  const usernameText = ref(user?.username ?? '')
+  const { username, status } = useUsernameCheck(usernameText)
+
+  const currentTexts = () => ({ ...form.value, username: username.value })
+  /** Only differences from these texts are sent. */
+  let savedTexts = currentTexts()
+  restoreFormAfterSignIn(form)
+
+  function mergeSavedTexts(profile: CurrentUser) {
+    const newSavedTexts = { ...profileForm(profile), username: profile.username }
+    const editedTexts = { ...form.value, username: usernameText.value }
+    const { username: mergedUsername, ...mergedForm } = mergeEdits(editedTexts, savedTexts, newSavedTexts)
+    form.value = mergedForm
+    usernameText.value = mergedUsername
+    savedTexts = newSavedTexts
+  }
+  async function saveTexts() {
+    const newTexts = currentTexts()
+    const changes = changedProfileFields(newTexts, savedTexts)
+    if (Object.keys(changes).length) await auth.patchProfile(changes)
+    savedTexts = newTexts
+  }
+  return { form, usernameText, username, status, mergeSavedTexts, saveTexts }
 }
 
 function useFavouriteGenres(initialGenres: readonly Genre[]) {

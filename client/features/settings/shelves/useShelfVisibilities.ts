@@ -9,19 +9,20 @@ import { useUiStore } from '@/stores/ui'
 export function useShelfVisibilities() {
   const ui = useUiStore()
   const record = serverRecord(() => call('GET /privacy/shelves'))
-  const levels = record.value
+  const shelfPrivacy = record.value
   const load = () => record.load().catch(ui.apiError)
 
   /** Changes the visibility of a shelf. Null gives it the visibility of the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {
-    const shelves = levels.value
-    if (!shelves) return
+    const currentPrivacy = shelfPrivacy.value
+    if (!currentPrivacy) return
     const group = key === 'custom' ? 'custom' : 'builtin'
-    const isChanged = (shelf: ShelfLevel) => shelf.key === key && shelf.id === id
-    const newLevels = { level, effective: level ?? shelves.default }
-    const changedGroup = shelves[group].map(shelf => isChanged(shelf) ? { ...shelf, ...newLevels } : shelf)
+    const isChosenShelf = (shelf: ShelfLevel) => shelf.key === key && shelf.id === id
+    const newVisibility = { level, effective: level ?? currentPrivacy.default }
+    const changedShelves = currentPrivacy[group]
+      .map(shelf => isChosenShelf(shelf) ? { ...shelf, ...newVisibility } : shelf)
     const saveLevel = () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } })
-    record.change({ [group]: changedGroup }, saveLevel)
+    record.change({ [group]: changedShelves }, saveLevel)
       .catch(error => {
         ui.apiError(error)
         // Remove a shelf that was deleted on another device.
@@ -29,5 +30,5 @@ export function useShelfVisibilities() {
       })
   }
 
-  return { levels, load, change }
+  return { shelfPrivacy, load, change }
 }

@@ -30,7 +30,8 @@ export function useFilterCount(filter: () => StatsFilter) {
 
   watch(() => statsUrls.count(filter()), path => {
     count.value = stats.cached(path)?.books ?? count.value
-    loadAfterDelay(path, startCall())
+    const isNewest = startCall()
+    loadAfterDelay(path, isNewest)
   }, { immediate: true })
 
   useAutoRefetch(() => loadCount(statsUrls.count(filter()), startCall()))

@@ -3,17 +3,19 @@ import { useStatsFormat } from '../useStatsFormat'
 
 /** Describes each part of a filter. Unset parts have no text. */
 export function useFilterTexts() {
-  const { t, num, genre: genreName, format, day, period: formatPeriod, list } = useStatsFormat()
+  const {
+    t, num, genre: genreName, format: formatName, day: formatDay, period: formatPeriod, list: joinTexts,
+  } = useStatsFormat()
 
   function periodText({ from, to }: StatsFilter): string {
     if (from && to) return formatPeriod(from, to)
-    if (from) return t('stats.filter.fromOnly', { date: day(from) })
-    return to ? t('stats.filter.toOnly', { date: day(to) }) : ''
+    if (from) return t('stats.filter.fromOnly', { date: formatDay(from) })
+    return to ? t('stats.filter.toOnly', { date: formatDay(to) }) : ''
   }
   const kindText = ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : ''
   const genreText = ({ genre }: StatsFilter) => genre ? genreName(genre) : ''
   const moodText = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
-  const formatsText = ({ formats = [] }: StatsFilter) => list(formats.map(format))
+  const formatsText = ({ formats = [] }: StatsFilter) => joinTexts(formats.map(formatName))
 
   return {
     t, num, period: periodText, kind: kindText, genre: genreText, mood: moodText, formats: formatsText,

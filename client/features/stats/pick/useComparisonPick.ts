@@ -19,7 +19,8 @@ export function useComparisonPick() {
   const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
 
   const sides = computed(() => {
-    const otherSide = compareSpec(pick.value.choice, year.value, pick.value, pick.value.friend)
+    const { choice, from, to, friend: username } = pick.value
+    const otherSide = compareSpec(choice, year.value, { from, to }, username)
     return otherSide && { a: `year:${year.value}`, b: otherSide }
   })
 

@@ -60,7 +60,8 @@ export const drawStackedCard = (
 ) => renderShareCard({
   ...card,
   draw: async ({ ctx, u, height, palette, keepFree }) => {
-    ctx.scale(u(1), u(1))
+    const pixelsPerUnit = u(1)
+    ctx.scale(pixelsPerUnit, pixelsPerUnit)
     const context = { ctx, palette, height, shape: cardShape(height), keepFree }
     const blocks = buildBlocks(context)
     const titleBlock = fittingTitle(context, title, titleSizes[context.shape], blocks)
@@ -213,7 +214,8 @@ function barWidths(slots: readonly ChartSlot[]) {
   const maxBarWidth = barsPerSlot > 1 ? 10 : 34
   const slotPadding = 6
   const gapsInSlot = barsPerSlot - 1
-  const barWidth = Math.min(maxBarWidth, (slotWidth - slotPadding) / barsPerSlot - 2 * gapsInSlot)
+  const spaceForGaps = 2 * gapsInSlot
+  const barWidth = Math.min(maxBarWidth, (slotWidth - slotPadding) / barsPerSlot - spaceForGaps)
   return { slotWidth, barWidth, groupWidth: barsPerSlot * barWidth + gapsInSlot * barGap }
 }
 

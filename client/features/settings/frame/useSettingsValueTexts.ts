@@ -4,7 +4,7 @@ import { useAuthStore } from '@/stores/auth'
 import { settingsSummary } from '@/stores/settingsSummary'
 
 /** Current values for the rows of the settings list. Values that aren't loaded yet are undefined. */
-export function useSettingsValues() {
+export function useSettingsValueTexts() {
   const { t } = useTranslate()
   const auth = useAuthStore()
 
@@ -15,9 +15,10 @@ export function useSettingsValues() {
   })
   const language = computed(() =>
     t(`language.native.${resolveLocale(auth.settings?.locale ?? null, navigator.languages)}`))
+  const themeName = computed(() => t(`kast.longNames.${auth.settings?.theme ?? 'basis'}`))
   const display = computed(() => t('settings.displayValue', {
     appearance: t(`settings.appearance.${auth.settings?.appearance ?? 'light'}`),
-    theme: t(`kast.longNames.${auth.settings?.theme ?? 'basis'}`),
+    theme: themeName.value,
   }))
   const privacy = computed(() => {
     const { shelvesLevel } = settingsSummary
