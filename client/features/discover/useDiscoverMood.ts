@@ -4,7 +4,7 @@ import { discoverMoods } from '@contract/keys'
 import type { MoodChoice } from '@/stores/discover'
 import { withQuery } from '@/utils/browser/query'
 
-/** Mood in the URL, or an empty text for all moods. */
+/** Mood in the URL, or an empty string for all moods. */
 export function useDiscoverMood() {
   const route = useRoute()
   const mood = computed<MoodChoice>(() => discoverMoods.find(mood => mood === route.query.mood) ?? '')

@@ -7,7 +7,7 @@ import { useStatsFormat } from './useStatsFormat'
 export interface CompareCard {
   name: string
   value: string
-  /** Figure of the other side, as text. */
+  /** Text with the figure of the other side, such as "was 12" or "vs 12". */
   was: string
   /** Difference as text. Empty if a figure is missing. */
   diff: string

@@ -85,10 +85,7 @@ function fillCase(index: number, caseLayout: FlatLayout<UserBook>, slots: number
   return { index, books, shelves }
 }
 
-/**
- * Converts the visible cases to a manual layout, for the first move in a sorted bookcase. Hidden books fill the empty
- * slots.
- */
+/** Converts sorted cases to a manual layout when the reader first moves a book. Hidden books fill the empty slots. */
 export function casesToLayout(
   cases: readonly CasePage[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
 ): FlatLayout<UserBook> {

@@ -50,7 +50,7 @@ test('returns the square in the middle of a photo, even if the file can\'t be ma
   expect(drawn()).toEqual([0, 268, 1000, 1000, 0, 0, 512, 512])
 })
 
-test('throws an error without a code if the file isn\'t a picture', async () => {
+test('throws an error without an API error code if the file isn\'t a picture', async () => {
   vi.stubGlobal('createImageBitmap', async () => { throw new DOMException('no picture', 'InvalidStateError') })
   vi.spyOn(HTMLImageElement.prototype, 'decode').mockRejectedValue(new Error('no picture'))
   const fault = await encodePhotoJpeg(new Blob()).catch((error: unknown) => error)

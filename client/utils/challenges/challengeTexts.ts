@@ -5,7 +5,6 @@ import { monthNames } from '../dates/dateTexts'
 import { joinNames } from '../texts/joinNames'
 import type { TextLabel } from '../texts/textLabels'
 
-/** The word "Challenges". */
 const anyChallengeKey = 'challenges._'
 
 /** Returns the reader's own title of a challenge, or the name of its kind. */

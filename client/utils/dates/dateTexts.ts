@@ -93,7 +93,7 @@ export function weekdayNames(locale: string): string[] {
   return Array.from({ length: 7 }, (_, day) => format.format(aMonday + day * 86_400_000).replace(/\.$/, ''))
 }
 
-/** Returns "today", "yesterday", "5 days ago" or "3 weeks ago", counted in calendar days. */
+/** Returns a text such as "yesterday", "5 days ago" or "2 months ago", counted in calendar days. */
 export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {
   const days = Math.max(0, daysBetween(localDay(date), dayKey(now)))
   const hasOwnWord = days < 2
@@ -103,7 +103,7 @@ export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Da
   return format.format(-Math.floor(days / 30), 'month')
 }
 
-/** Returns the day of a date. For a point in time, it depends on the reader's time zone. */
+/** Returns the calendar day of a date. The day of an instant depends on the reader's time zone. */
 function localDay(date: Date | Day | Instant): Day {
   if (typeof date === 'string' && date.length === 10) return date
   return dayKey(new Date(date))

@@ -25,8 +25,9 @@ interface MonthsSlide {
   kicker: string
   name: string
   sub: string
-  /** Books per month. `highlight` has the numbers of the best months, from 1. */
+  /** Number of books in each month. */
   perMonth: number[]
+  /** The best months. January is 1. */
   highlight: number[]
   letters: string[]
   chartLabel: string

@@ -9,7 +9,7 @@ import { useUiStore } from '@/stores/ui'
 import type { RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
-/** New tips are loaded if fewer than these are left. */
+/** New tips are loaded if fewer than this many are left. */
 const minTips = 3
 const maxShelfTips = 10
 const maxFriendTips = 3

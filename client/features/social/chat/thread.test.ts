@@ -63,7 +63,7 @@ test.for([
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
-test('moving the reader\'s position back locks the conversation that it had unlocked', async () => {
+test('moving the reader back to an earlier chapter locks the later conversation again', async () => {
   const { server, shownTexts, reportedTopics } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
   expect(shownTexts()).toHaveLength(1)
   server.rules[readCall] = read(1)
@@ -116,7 +116,7 @@ test('only new messages are announced, and the focus stays in the conversation a
   expect([liveSetting(), document.activeElement === list.element]).toEqual(['off', true])
 })
 
-test('the conversation reloads only if the person who left has written in it', async () => {
+test('when someone leaves a read, its conversation reloads only if they wrote in it', async () => {
   const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
   const { server, thread, shownTexts } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
   await thread.get('.older').trigger('click')

@@ -86,10 +86,7 @@ function findOpenTopic(read: GroupRead | undefined, wantedTopic: number | null):
   return read?.topics.length ? lastReachedTopic(read) : generalTopic
 }
 
-/**
- * Topic of the last part that the reader has reached. Later ones can also be open, for example without a lock, but
- * they may reveal the end of the book.
- */
+/** Topic of the last part that the reader has reached. Later topics that are open may reveal the end of the book. */
 function lastReachedTopic({ card, myChapter, topics }: GroupRead): number | typeof noOpenPart {
   const openTopics = topics.filter(({ open }) => open)
   const chapterOf = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0

@@ -23,7 +23,7 @@ async function openClub() {
 }
 afterEach(() => { vi.useRealTimers() })
 
-test('a club stays visible when reloading fails, and isn\'t requested after it was closed', async () => {
+test('a club stays visible when reloading fails, and isn\'t requested once it no longer exists', async () => {
   const { server, page } = await openClub()
   delete server.rules[clubCall]
 
@@ -41,7 +41,7 @@ test('a club stays visible when reloading fails, and isn\'t requested after it w
   expect(server.calls).toHaveLength(before)
 })
 
-test('trying to join a closed club removes it from the page', async () => {
+test('a club that no longer exists disappears from the page when a visitor tries to join it', async () => {
   const { server, page } = await openClub()
   const joining = page.join.run()
   server.call('POST /social/clubs/owls/join?today=2026-03-14').refuse('not_found', 404)

@@ -50,7 +50,7 @@ export function useClub(id: Id) {
   return { club, failed, gone, load, join, readAlong, vote, leave }
 }
 
-/** Data of the club, updated while its page is open. */
+/** Loads a club, and keeps it current while its page is open. */
 function useClubRecord(id: Id) {
   const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh })

@@ -55,7 +55,7 @@ export function usePerson(username: string) {
   return { profile, missing, failed: record.failed, load, befriend, unfriend, leaveAfterBlocking }
 }
 
-/** Data of the profile, updated while its page is open. */
+/** Loads a profile, and keeps it current while its page is open. */
 function useProfileRecord(username: string) {
   const social = useSocialStore()
   const record = serverRecord(() =>

@@ -74,7 +74,7 @@ function useLeaveActions(id: Id, leaving: Ref<boolean>) {
   return { leaveRead, stopWithOthers, leaveAndReadAlone }
 }
 
-/** Data of the read, updated while its page is open. */
+/** Loads a shared read, and keeps it current while its page is open. */
 function useReadRecord(id: Id) {
   const social = useSocialStore()
   const groupReads = useSharedReadsStore()

@@ -44,7 +44,7 @@ test('the book and the friends load independently of each other', async () => {
   expect([second.failed.value, second.friends.value?.length]).toEqual([false, 2])
 })
 
-test('the book picker opens if there is no book, even with cached friends', async () => {
+test('the book picker opens on each visit without a book, even if the friends are cached', async () => {
   fakeServer({ 'GET /social/friends': friends })
   for (const _ of ['first visit', 'second visit']) {
     const { page } = await openPage('/buddy/recommend')

@@ -20,7 +20,7 @@ export function useStampDay(date: Day, leave: () => void) {
     const isDayOff = day.value.kind === 'freeze'
     return day.value.kind !== null && !isDayOff
   })
-  /** The sheet reserves space for these books while it loads. */
+  /** Number of books for which the sheet reserves space while it loads. */
   const expectedBookCount = computed(() =>
     [...library.books.values()].filter(book => wasBeingRead(book, date)).length || 1)
 

@@ -9,7 +9,7 @@ export interface AllTimeShareModel {
   /** Oldest first. */
   years: { label: string, value: number }[]
   rows: DetailRow[]
-  /** Whether to show the rows. */
+  /** Whether to show `rows`. */
   details: boolean
 }
 
