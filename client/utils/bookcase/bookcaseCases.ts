@@ -38,7 +38,8 @@ export function buildCases(
   const hasHiddenBooks = visibleBooks.length < allBooks.length
   if (!hasHiddenBooks) return filledCases
   const visibleIds = new Set(visibleBooks.map(({ id }) => id))
-  return filledCases.filter(({ books }) => books.some(({ book }) => visibleIds.has(book.id)))
+  const hasVisibleBook = ({ books }: CasePage) => books.some(({ book }) => visibleIds.has(book.id))
+  return filledCases.filter(hasVisibleBook)
 }
 
 /** Splits sorted books into cases. "Oldest first" reverses the books if sorted by date, otherwise only the cases. */

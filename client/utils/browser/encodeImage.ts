@@ -47,8 +47,11 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
     image.decoding = 'async'
     image.src = url
     await image.decode()
-    const isSvg = file.type === 'image/svg+xml'
-    return await resizeImage(image, fitLongSide(image.naturalWidth, image.naturalHeight, longSide), isSvg)
+    const size = fitLongSide(image.naturalWidth, image.naturalHeight, longSide)
+    // createImageBitmap returns an empty picture for an SVG without a size.
+    const canResizeDirectly = file.type !== 'image/svg+xml'
+    const resizedImage = canResizeDirectly ? await resizeDirectly(image, size) : null
+    return resizedImage ?? await resizeWithCanvas(image, size)
   } catch {
     return await loadFullSizeImage(file)
   } finally {
@@ -56,17 +59,18 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
   }
 }
 
-async function resizeImage(image: HTMLImageElement, { width, height }: Size, isSvg: boolean): Promise<ImageBitmap> {
-  // createImageBitmap returns an empty picture for an SVG without a size.
-  if (!isSvg) {
-    const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
-    const hasRequestedSize = bitmap.width === width && bitmap.height === height
-    if (hasRequestedSize) return bitmap
-    // Some web views ignore the requested size.
-    bitmap.close()
-  }
+/** Returns null in web views that ignore the requested size. */
+async function resizeDirectly(image: HTMLImageElement, { width, height }: Size): Promise<ImageBitmap | null> {
+  const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
+  const hasRequestedSize = bitmap.width === width && bitmap.height === height
+  if (hasRequestedSize) return bitmap
+  bitmap.close()
+  return null
+}
+
+function resizeWithCanvas(image: HTMLImageElement, size: Size): Promise<ImageBitmap> {
   const wholePicture = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
-  return createImageBitmap(drawPart(image, wholePicture, { width, height }))
+  return createImageBitmap(drawPart(image, wholePicture, size))
 }
 
 /** Has no `code`, unlike the browser's own error, so that callers don't mistake it for an API error. */

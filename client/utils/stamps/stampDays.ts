@@ -54,8 +54,8 @@ export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
   /** Returns a number between -limit and limit, with one decimal, from ten bits of the hash. */
   const offsetFromBits = ({ firstBit, limit }: { firstBit: number, limit: number }) => {
-    const tenBits = 1023
-    const fraction = (hash >>> firstBit & tenBits) / tenBits
+    const tenBitMask = 1023
+    const fraction = (hash >>> firstBit & tenBitMask) / tenBitMask
     const tenths = Math.round((fraction * 2 - 1) * limit * 10)
     return withoutNegativeZero(tenths / 10)
   }

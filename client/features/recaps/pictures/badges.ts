@@ -35,12 +35,13 @@ export async function drawBadges(card: CardDrawContext, slide: RecapSlide<'badge
 }
 
 async function drawBadge(
-  { ctx, u, palette: { light } }: CardDrawContext, { badge, name, level }: RecapBadge,
+  { ctx, u: toPixels, palette: { light } }: CardDrawContext, { badge, name, level }: RecapBadge,
   centre: number, top: number, nameFont: string,
 ) {
   const discRadius = 40
   fillDisc(ctx, centre, top + discRadius, discRadius, badgeDiscColor)
-  const badgeImage = await svgToImage(badgeSvg(badge, 2 * Math.round(u(badgeSize))))
+  const sharpImageSize = 2 * Math.round(toPixels(badgeSize))
+  const badgeImage = await svgToImage(badgeSvg(badge, sharpImageSize))
   ctx.drawImage(badgeImage, centre - badgeSize / 2, top + discRadius - badgeSize / 2, badgeSize, badgeSize)
   drawEllipsizedText(ctx, name, centre, top + 102, maxNameWidth, { font: nameFont, colour: light })
   if (level) drawEllipsizedText(ctx, level, centre, top + 120, maxNameWidth, { font: textFont(13), colour: light })

@@ -4,7 +4,7 @@ import { useStatsFormat } from '../useStatsFormat'
 /** Describes each part of a filter. Unset parts have no text. */
 export function useFilterTexts() {
   const {
-    t, num, genre: genreName, format: formatName, day: formatDay, period: formatPeriod, list: joinTexts,
+    t, genre: genreName, format: formatName, day: formatDay, period: formatPeriod, list: joinTexts,
   } = useStatsFormat()
 
   function periodText({ from, to }: StatsFilter): string {
@@ -12,12 +12,12 @@ export function useFilterTexts() {
     if (from) return t('stats.filter.fromOnly', { date: formatDay(from) })
     return to ? t('stats.filter.toOnly', { date: formatDay(to) }) : ''
   }
-  const kindText = ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : ''
-  const genreText = ({ genre }: StatsFilter) => genre ? genreName(genre) : ''
-  const moodText = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
-  const formatsText = ({ formats = [] }: StatsFilter) => joinTexts(formats.map(formatName))
 
   return {
-    t, num, period: periodText, kind: kindText, genre: genreText, mood: moodText, formats: formatsText,
+    period: periodText,
+    kind: ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : '',
+    genre: ({ genre }: StatsFilter) => genre ? genreName(genre) : '',
+    mood: ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : '',
+    formats: ({ formats = [] }: StatsFilter) => joinTexts(formats.map(formatName)),
   }
 }
