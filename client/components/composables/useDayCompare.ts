@@ -37,7 +37,7 @@ export function useDayCompare(today: () => Day, initialChoice: DayChoice, handle
   ] as const)
   const choiceLabel = computed(() => choices.value.find(({ value }) => value === choice.value)?.label ?? '')
 
-  return { against: choice, pair: bothRecaps, choices, otherName: choiceLabel, rows: useCompareRows(bothRecaps) }
+  return { choice, bothRecaps, choices, choiceLabel, rows: useCompareRows(bothRecaps) }
 }
 
 const figures = ['minutes', 'pages', 'sessions'] as const

@@ -23,7 +23,7 @@ export function useTopicWarnings() {
   const alwaysShown = computed(() => settingsSummary.warnDisplay === 'always')
 
   /** Warning for a search result, or null. */
-  function searchWarning({ avoid: topics }: Book): string | null {
+  function searchResultWarning({ avoid: topics }: Book): string | null {
     const isDisabled = settingsSummary.markInSearch === false
     if (isDisabled || !topics?.length) return null
     return t('book.warnedOf', { topics: namesOf(topics) })
@@ -38,5 +38,5 @@ export function useTopicWarnings() {
     if (topics.length) ui.toast('book.warnedOf', 'info', { topics: namesOf(topics) })
   }
 
-  return { nameOf, alwaysShown, searchWarning, topicsToWarnOf, warnAfterAdding }
+  return { nameOf, alwaysShown, searchResultWarning, topicsToWarnOf, warnAfterAdding }
 }
