@@ -3,7 +3,7 @@ import { visibilities, type Visibility } from './keys'
 /** People who may see something, in addition to its owner. */
 export type Audience = 'everybody' | 'friends' | 'nobody'
 
-/** The audience of each level. All checks in client and server are based on this table. */
+/** The audience of each level. SQL functions such as `is_for_others` repeat these rules, and a test compares them. */
 export const audiences: Record<Visibility, Audience> = {
   everyone: 'everybody',
   friends: 'friends',

@@ -16,7 +16,7 @@ e2e('starts a reading session from the home page, where the reader can choose wh
   await page.goto('/home')
   await page.getByRole('link', { name: 'Start reading session' }).click()
   await page.waitForURL(`/reading/${emma.id}/session`)
-  // The book with a running session comes first.
+  // Discard the session, since home shows a book with a running session first.
   await page.evaluate(`localStorage.removeItem('ruvo.session.${emma.id}')`)
 
   await addBook(call, 'Dracula', { status: 'reading' })

@@ -250,7 +250,7 @@ e2e('starts a chosen reread once when the browser\'s back button is pressed repe
   expect(heldRequests).toHaveLength(1)
 })
 
-e2e('marks a book as DNF in search, on home and in the bookcase before the server responds', async ({ page }) => {
+e2e('updates search, home and the bookcase for a DNF book before the server responds', async ({ page }) => {
   const call = await signUp(page, 'quitter')
   await addBook(call, 'Emma', { status: 'reading' })
   const searchResult = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()

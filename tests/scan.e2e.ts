@@ -22,7 +22,7 @@ async function allowCamera(page: Page) {
   return () => page.evaluate('cameras()')
 }
 
-e2e('opens the book with a scanned barcode, or a form for adding the book', async ({ page }) => {
+e2e('finds the book with a scanned barcode, or offers a form for adding it', async ({ page }) => {
   const call = await signUp(page, 'scanner')
   const cameraStates = await allowCamera(page)
   await page.goto('/search')

@@ -75,7 +75,7 @@ interface SharedItemBase {
 }
 
 export interface PublicItem extends SharedItemBase {
-  /** Lets guests add the book after they have signed up. */
+  /** Lets guests add the book once they have signed in. */
   bookId: Id
   title: string
   author: string | null

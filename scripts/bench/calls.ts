@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { firstRow, type Db } from '../../server/db'
 import { localToday } from '../demo/index'
 
-/** Returns a path for each read request. Parameters refer to the reader's own records. */
+/** Returns the paths of read requests. Most of their parameters refer to the reader's own records. */
 export async function benchmarkRequests(db: Db, username: string): Promise<Record<string, string>> {
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]

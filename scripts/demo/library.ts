@@ -51,7 +51,7 @@ export async function fillLibrary(owner: LibraryOwner, catalogue: Catalogue) {
   setClock(null)
 }
 
-/** Returns a function for the columns that all books have. The second reading of the same work becomes a reread. */
+/** Returns a function that fills in the columns that all books have. A second reading of a work becomes a reread. */
 function bookFactory(userId: string, joinedOn: Day, catalogue: Catalogue): DemoLibrary['createBook'] {
   const nextRereadIndex = new Map<string, number>()
   return (title, day) => {
@@ -78,7 +78,7 @@ async function addImportedBooks({ tx, userId, reader, joinedOn, readings, create
   setClock(noonOf(joinedOn))
   await tx.insert(userBooks).values(importedBooks.map(({ row }) => row))
   await awardBadges(tx, userId, { today: joinedOn, fromImport: true })
-  // If the reader has also read a book with sessions, the review belongs to that reading.
+  // If a book has also been finished with reading sessions, its review belongs to that reading.
   const titlesWithSessions = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
   for (const { title, row } of importedBooks) {
     if (!titlesWithSessions.has(title)) await addReview(tx, row.id, reader.reviews?.[title])

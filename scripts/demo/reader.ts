@@ -15,7 +15,7 @@ export interface DemoReader {
   portrait?: boolean
   joinedDaysAgo: number
   settings?: Partial<typeof readerSettings.$inferInsert>
-  /** Minimum time on a day with reading. */
+  /** Minimum time on a day with reading, except for a few days. */
   minMinutes: number
   /** First and last day of each period without reading, counted back from today. */
   breaks?: [number, number][]
@@ -41,7 +41,7 @@ export interface Track {
   /** Usual hour of reading. */
   hour: number
   format?: 'audio' | 'ebook'
-  /** Reading days after each book on which the reader reads nothing from this track. */
+  /** Number of reading days for which the track pauses after each book. */
   daysBetweenBooks?: number
   /** By default, the track continues until yesterday. */
   endedDaysAgo?: number

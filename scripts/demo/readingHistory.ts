@@ -125,7 +125,7 @@ function createSessions(days: Day[], pages: number, options: SessionOptions): De
     const isLastDay = index === days.length - 1
     const endPage = isLastDay ? pages : Math.round(pages * weightSoFar / totalWeight)
     const speed = (format === 'audio' ? audioPagesPerMinute : pagesPerMinute) * random.between(0.85, 1.15)
-    // Almost every day, the reader spends the minimum time on the main book.
+    // Almost every day, the reader spends at least the minimum time on the main book.
     const reachesMinimum = isMainTrack && !random.happens(0.03)
     const leastMinutes = reachesMinimum ? minMinutes + random.integer(0, 6) : 4
     const minutes = Math.max(leastMinutes, (endPage - startPage) / speed)

@@ -145,7 +145,7 @@ function calculateSchedule(society: Society, { chapters, chaptersPerWeek, starts
   }
 }
 
-/** Adds messages, and marks all except those of the last day as seen. */
+/** Adds messages, and marks those from before yesterday as seen. */
 async function addMessages(society: Society, readId: string, members: string[], conversation: Message[]) {
   const { tx } = society
   const newMessages = conversation

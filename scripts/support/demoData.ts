@@ -25,7 +25,7 @@ export function playgroundDemoFolder(): Promise<string> {
 export const emptyDatabaseFolder = async () =>
   join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 
-/** Returns today's folder with this name. If there is none yet, creates it and deletes those of earlier days. */
+/** Returns the folder with this name for today and the current sources. Creating it deletes the older ones. */
 async function createDailyFolder(name: string, fillFolder: (folder: string) => Promise<void>): Promise<string> {
   const versions = await Promise.all([databaseVersion(), hashFolder('scripts/demo'), hashFolder('art/covers', '.jpg')])
   const folder = join(demoFolder, [name, localToday(), ...versions].join('-'))

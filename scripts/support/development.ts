@@ -50,7 +50,7 @@ async function startVite(port: number, serverPort: number, plugins: Plugin[]): P
   return client.listen()
 }
 
-/** Calls `onChange` when a source of the server changes. Plugins still work after Vite has restarted. */
+/** Calls `onChange` when a source of the server changes. As a plugin, this still works after Vite has restarted. */
 function watchServerSources(onChange: () => void): Plugin {
   return {
     name: 'ruvo:server-sources',

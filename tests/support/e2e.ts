@@ -25,7 +25,7 @@ export function connectToCameraBrowser() {
   browser = chromium.connect(inject('camera'))
 }
 
-/** Connects to a browser. Test files that run in parallel use different ones. */
+/** Connects to one of the browsers, so that test files that run in parallel are spread over all of them. */
 function connectToBrowser() {
   const browsers = inject('browsers')
   return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')
