@@ -14,35 +14,40 @@ import { buildSharedReadCard } from './reads/sharedReadCard'
 import { lastFinishDay, isParticipant, findMember, loadSharedReads, type SharedRead } from './reads/sharedReads'
 import { findReadsWithUnread } from './reads/talk'
 
-/**
- * Open invitations to a buddy read, to a club with its current book, or to the next book of a club that the reader has
- * joined. In the last case, `joinable_club_id` is null. If the inviter's account is gone or hidden by a block, another
- * member is shown in their place.
- */
-function openInvitations(reader: Id): SQL {
+/** Invitations to a buddy read, or to the next book of a club that the reader has already joined. */
+function invitationsToReads(reader: Id): SQL {
   const joinedClubIds = sql`select club_id from club_members where user_id = ${reader} and status = 'joined'`
-  const toSharedReads = sql`
-    select kind, reads.id as read_id, null::uuid as joinable_club_id, reads.club_id as shown_club_id, work_id, starts_on,
-      invited_by, invited_at
-    from read_members member join group_reads reads on reads.id = read_id and ended_at is null
-    where member.user_id = ${reader} and member.status = 'invited'
-      and (reads.club_id is null or reads.club_id in (${joinedClubIds}))`
-  const toClubs = sql`
-    select 'club', reads.id, member.club_id, member.club_id, work_id, starts_on, invited_by, invited_at
-    from club_members member join clubs on clubs.id = member.club_id and closed_at is null
-      left join group_reads reads on reads.club_id = member.club_id and ended_at is null
-    where member.user_id = ${reader} and member.status = 'invited'`
-  const inviterOrOtherMembers = sql`
-    select invited_by as person, 0 as priority
-    union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
-    union all select user_id, 2 from club_members where club_members.club_id = shown_club_id and status = 'joined'`
-  const shownInviter = sql`
-    select person from (${inviterOrOtherMembers}) candidates
-    where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
-    order by priority, person limit 1`
+  return sql`
+    select kind, group_reads.id as read_id, group_reads.club_id as club_id, null::uuid as club_to_join_id,
+      work_id, starts_on, invited_by, invited_at
+    from read_members join group_reads on group_reads.id = read_id and ended_at is null
+    where user_id = ${reader} and status = 'invited'
+      and (group_reads.club_id is null or group_reads.club_id in (${joinedClubIds}))`
+}
+
+/** Invitations to a club and its current book, with the same columns. */
+function invitationsToClubs(reader: Id): SQL {
+  return sql`
+    select 'club', group_reads.id, clubs.id, clubs.id, work_id, starts_on, invited_by, invited_at
+    from club_members join clubs on clubs.id = club_members.club_id and closed_at is null
+      left join group_reads on group_reads.club_id = clubs.id and ended_at is null
+    where user_id = ${reader} and status = 'invited'`
+}
+
+/** If the inviter's account is gone or hidden by a block, another member is shown as the inviter. */
+function openInvitations(reader: Id): SQL {
   return sql`(
-    select invited.*, inviter.person
-    from (${toSharedReads} union all ${toClubs}) invited cross join lateral (${shownInviter}) inviter)`
+    select invitation.*, shown_inviter.inviter_id
+    from (${invitationsToReads(reader)} union all ${invitationsToClubs(reader)}) invitation
+      cross join lateral (
+        select inviter_id from (
+          select invitation.invited_by as inviter_id, 1 as priority
+          union all select user_id, 2 from read_members where read_id = invitation.read_id and status = 'joined'
+          union all select user_id, 3 from club_members where club_id = invitation.club_id and status = 'joined'
+        ) possible_inviters
+        where inviter_id is not null and inviter_id <> ${reader} and ${seesPerson(reader, sql`inviter_id`)}
+        order by priority, inviter_id limit 1
+      ) shown_inviter)`
 }
 
 export async function countInvitations(db: Db, reader: Id): Promise<{ count: number }> {
@@ -54,12 +59,12 @@ const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
   select coalesce(json_agg(${jsonObject<Invitation>({
     kind: sql`kind`,
     groupReadId: sql`read_id`,
-    clubId: sql`joinable_club_id`,
-    clubName: sql`(select name from clubs where id = shown_club_id)`,
+    clubId: sql`club_to_join_id`,
+    clubName: sql`(select name from clubs where id = invitations.club_id)`,
     book: bookRecordById(sql`invitations.work_id`, reader),
     startsOn: sql`starts_on`,
-    from: personRecordById(sql`person`),
-  })} order by invited_at desc, read_id, shown_club_id), '[]')
+    from: personRecordById(sql`inviter_id`),
+  })} order by invited_at desc, read_id, club_id), '[]')
   from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
 export async function loadInvitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
@@ -70,18 +75,18 @@ type OverviewLists = Omit<SocialOverview, 'reads' | 'finished'>
 
 export async function loadSocialOverview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
   const lists = await loadOverviewLists(db, reader)
-  const latestFirst = (await loadCurrentReads(db, reader))
+  const readsByActivity = (await loadCurrentReads(db, reader))
     .map(sharedRead => ({ sharedRead, card: buildSharedReadCard(sharedRead, reader, today) }))
     .sort((a, b) => b.sharedRead.activeAt.localeCompare(a.sharedRead.activeAt))
-  const running = latestFirst.filter(isRunning)
-  const finished = latestFirst.filter(isFinishedTogether)
-  const stillDiscussed = await findStillDiscussed(db, reader, finished, today)
-  const lastFinishedFirst = finished.toSorted((a, b) =>
+  const runningReads = readsByActivity.filter(isRunning)
+  const finishedReads = readsByActivity.filter(isFinishedTogether)
+  const stillDiscussedReads = await findStillDiscussed(db, reader, finishedReads, today)
+  const latestFinishedFirst = finishedReads.toSorted((a, b) =>
     lastFinishDay(b.sharedRead).localeCompare(lastFinishDay(a.sharedRead)))
   return {
     ...lists,
-    reads: [...running, ...stillDiscussed].map(({ card }) => card),
-    finished: lastFinishedFirst.map(({ card }) => card),
+    reads: [...runningReads, ...stillDiscussedReads].map(({ card }) => card),
+    finished: latestFinishedFirst.map(({ card }) => card),
   }
 }
 
@@ -109,7 +114,8 @@ async function loadCurrentReads(db: Db, reader: Id): Promise<SharedRead[]> {
     select club_id from club_members where user_id = ${reader} and status = 'joined')`
   const sharedReads = await loadSharedReads(db, reader, sql`
     group_reads.ended_at is null and (${isJoinedBuddyRead} or ${isOfJoinedClub})`)
-  return sharedReads.filter(sharedRead => sharedRead.kind === 'club' || isParticipant(requireFound(findMember(sharedRead, reader))))
+  const participates = (sharedRead: SharedRead) => isParticipant(requireFound(findMember(sharedRead, reader)))
+  return sharedReads.filter(sharedRead => sharedRead.kind === 'club' || participates(sharedRead))
 }
 
 interface ReadWithCard { sharedRead: SharedRead, card: ReadCard }
@@ -126,12 +132,12 @@ const recentDays = 14
 
 /** Finds reads that were finished or discussed lately, or have unread messages. No other page links to them. */
 async function findStillDiscussed(
-  db: Db, reader: Id, finished: ReadWithCard[], today: Day,
+  db: Db, reader: Id, finishedReads: ReadWithCard[], today: Day,
 ): Promise<ReadWithCard[]> {
   const firstRecentDay = addDays(today, 1 - recentDays)
   const isRecent = ({ sharedRead }: ReadWithCard) =>
     lastFinishDay(sharedRead) >= firstRecentDay || sharedRead.talkedAt >= firstRecentDay
-  const olderIds = finished.filter(finishedRead => !isRecent(finishedRead)).map(({ sharedRead }) => sharedRead.id)
+  const olderIds = finishedReads.filter(finishedRead => !isRecent(finishedRead)).map(({ sharedRead }) => sharedRead.id)
   const idsWithUnread = await findReadsWithUnread(db, reader, olderIds)
-  return finished.filter(finishedRead => isRecent(finishedRead) || idsWithUnread.has(finishedRead.sharedRead.id))
+  return finishedReads.filter(finishedRead => isRecent(finishedRead) || idsWithUnread.has(finishedRead.sharedRead.id))
 }

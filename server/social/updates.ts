@@ -33,12 +33,12 @@ export async function notifyClub(tx: Db, clubId: Id, formerMemberIds: Id[] = [])
 /** Notifies friends and fellow members of a reader whose name, avatar or account status has changed. */
 export async function notifyConnectedReaders(tx: Db, userId: Id) {
   const friends = sql`select friend_id as id from friendships where user_id = ${userId}`
-  const sharedReadMembers = sql`
+  const membersOfSameReads = sql`
     select user_id from read_members where status <> 'left' and read_id in (
       select read_id from read_members where user_id = ${userId} and status <> 'left')`
-  const clubMembersOfSameClubs = sql`
+  const membersOfSameClubs = sql`
     select user_id from club_members where club_id in (select club_id from club_members where user_id = ${userId})`
   const connectedReaders = await rows<{ id: Id }>(tx, sql`
-    ${friends} union ${sharedReadMembers} union ${clubMembersOfSameClubs}`)
+    ${friends} union ${membersOfSameReads} union ${membersOfSameClubs}`)
   await notifyReaders(tx, connectedReaders.map(({ id }) => id).filter(id => id !== userId))
 }

@@ -36,35 +36,49 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
   const viewer = members.find(({ person }) => person.id === reader)
   if (club.visibility === 'private' && !viewer) throw new ApiError('not_found')
 
-  const [sharedRead] = await loadSharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
-  const viewerInRead = sharedRead && findMember(sharedRead, reader)
-  const [general = null, ...weeks] = sharedRead ? await loadTopics(db, sharedRead, reader) : []
-  const buildMember = ({ person, status, role }: ClubMember) => {
-    const memberInRead = sharedRead && findMember(sharedRead, person.id)
-    const progress = memberInRead ? buildReadMember(memberInRead, sharedRead, today) : noProgress
-    return { ...progress, person, status, role }
-  }
+  const isCurrentRead = sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`
+  const [currentRead] = await loadSharedReads(db, reader, isCurrentRead)
   return {
     ...club,
     myStatus: viewer?.status ?? null,
     myRole: viewer?.role ?? null,
-    currentStatus: viewerInRead && viewerInRead.status !== 'left' ? viewerInRead.status : null,
-    myChapter: viewerInRead?.status === 'joined' ? viewerInRead.chapter : null,
     membersCount: members.filter(({ status }) => status === 'joined').length,
-    members: members.filter(({ hidden }) => !hidden).map(buildMember),
-    current: sharedRead ? buildSharedReadCard(sharedRead, reader, today) : null,
-    general,
-    weeks,
-    schedule: sharedRead ? timeline(sharedRead, today, viewerInRead?.chapter ?? 0) : [],
+    members: members.filter(({ hidden }) => !hidden).map(member => buildClubMember(member, currentRead, today)),
+    ...currentRead ? await loadCurrentBook(db, reader, currentRead, today) : noCurrentBook,
     polls: (await loadPolls(db, reader, clubId)).parse(),
   }
 }
 
 const noProgress = { chapter: null, fraction: null, reached: false }
 
+function buildClubMember({ person, status, role }: ClubMember, currentRead: SharedRead | undefined, today: Day) {
+  const readMember = currentRead && findMember(currentRead, person.id)
+  const progress = readMember ? buildReadMember(readMember, currentRead, today) : noProgress
+  return { ...progress, person, status, role }
+}
+
+type CurrentBook = Pick<Club, 'currentStatus' | 'myChapter' | 'current' | 'general' | 'weeks' | 'schedule'>
+
+const noCurrentBook: CurrentBook = {
+  currentStatus: null, myChapter: null, current: null, general: null, weeks: [], schedule: [],
+}
+
+async function loadCurrentBook(db: Db, reader: Id, currentRead: SharedRead, today: Day): Promise<CurrentBook> {
+  const viewer = findMember(currentRead, reader)
+  const [general = null, ...weeks] = await loadTopics(db, currentRead, reader)
+  return {
+    currentStatus: viewer && viewer.status !== 'left' ? viewer.status : null,
+    myChapter: viewer?.status === 'joined' ? viewer.chapter : null,
+    current: buildSharedReadCard(currentRead, reader, today),
+    general,
+    weeks,
+    schedule: timeline(currentRead, today, viewer?.chapter ?? 0),
+  }
+}
+
 async function loadTopics(db: Db, sharedRead: SharedRead, viewerId: Id): Promise<TalkTopic[]> {
   const viewer = findMember(sharedRead, viewerId)
-  const talkByTopic = await loadTalkByTopic(db, viewerId, sharedRead.id)
-  if (viewer?.status === 'joined') return buildTopics(sharedRead, viewer, talkByTopic)
-  return buildTopics(sharedRead, undefined, talkByTopic).map(topic => ({ ...topic, unread: 0, last: null }))
+  const summaries = await loadTalkByTopic(db, viewerId, sharedRead.id)
+  if (viewer?.status === 'joined') return buildTopics(sharedRead, viewer, summaries)
+  return buildTopics(sharedRead, undefined, summaries).map(topic => ({ ...topic, unread: 0, last: null }))
 }

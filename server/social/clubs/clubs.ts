@@ -15,7 +15,7 @@ import { notifyClub } from '../updates'
 import { transferOrCloseClub } from './ownership'
 
 /** Club books always have a weekly pace, and conversations that open week by week. */
-const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
+const fixedClubSettings = { kind: 'club', paceEnabled: true, lockChapters: true } as const
 
 export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
   const { id: idFromClient, name, visibility, memberIds, bookId, today, ...plan } = input
@@ -34,7 +34,7 @@ export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Create
       { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: createdAt },
       ...invitationRows(memberIds, reader).map(invitation => ({ clubId, ...invitation })),
     ])
-    const sharedRead = await insertSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
+    const sharedRead = await insertSharedRead(tx, { ...fixedClubSettings, ...plan, clubId, workId: bookId }, today)
     await joinSharedRead(tx, reader, sharedRead, today, 'owner')
     await inviteToSharedRead(tx, sharedRead.id, memberIds, reader)
     await awardBadges(tx, reader, { today })
@@ -62,9 +62,9 @@ export async function requireOwner(db: Db, reader: Id, clubId: Id) {
 }
 
 async function findCurrentRead(tx: Db, clubId: Id) {
-  const [sharedRead] = await tx.select().from(groupReads)
+  const [currentRead] = await tx.select().from(groupReads)
     .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
-  return sharedRead
+  return currentRead
 }
 
 /** Joins the club, but not its current book: readers choose that separately. */
@@ -83,8 +83,8 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     // Lock the club, so that its ownership can't pass to a member who is leaving at the same time.
     await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
-    const sharedRead = await findCurrentRead(tx, clubId)
-    if (sharedRead) await leaveSharedRead(tx, reader, sharedRead.id)
+    const currentRead = await findCurrentRead(tx, clubId)
+    if (currentRead) await leaveSharedRead(tx, reader, currentRead.id)
     const [formerMember] = await tx.delete(clubMembers)
       .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))).returning()
     if (!formerMember) return
@@ -105,11 +105,11 @@ export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Prom
     await requireClubMember(tx, reader, clubId)
     await requireFriends(tx, reader, people)
     const invitations = invitationRows(people, reader).map(invitation => ({ clubId, ...invitation }))
-    const invited = await tx.insert(clubMembers).values(invitations)
+    const newlyInvited = await tx.insert(clubMembers).values(invitations)
       .onConflictDoNothing().returning({ id: clubMembers.userId })
-    const sharedRead = await findCurrentRead(tx, clubId)
-    if (sharedRead) await inviteToSharedRead(tx, sharedRead.id, invited.map(({ id }) => id), reader)
-    if (invited.length) await notifyClub(tx, clubId)
+    const currentRead = await findCurrentRead(tx, clubId)
+    if (currentRead) await inviteToSharedRead(tx, currentRead.id, newlyInvited.map(({ id }) => id), reader)
+    if (newlyInvited.length) await notifyClub(tx, clubId)
   })
 }
 
@@ -126,13 +126,13 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
     await closePoll(tx, clubId)
 
     const chapterCount = await estimateChapterCount(tx, bookId)
-    const plan = { ...clubPlan, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
-    const sharedRead = await insertSharedRead(tx, plan, today)
-    await joinSharedRead(tx, reader, sharedRead, today, 'owner')
-    const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
+    const plan = { ...fixedClubSettings, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
+    const nextRead = await insertSharedRead(tx, plan, today)
+    await joinSharedRead(tx, reader, nextRead, today, 'owner')
+    const otherMembers = await tx.select({ id: clubMembers.userId }).from(clubMembers)
       .where(sql`club_members.club_id = ${clubId} and club_members.user_id <> ${reader}`)
       .orderBy(clubMembers.joinedAt, clubMembers.invitedAt)
-    await inviteToSharedRead(tx, sharedRead.id, others.map(({ id }) => id), reader)
+    await inviteToSharedRead(tx, nextRead.id, otherMembers.map(({ id }) => id), reader)
     await notifyClub(tx, clubId)
   })
 }

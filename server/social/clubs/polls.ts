@@ -14,26 +14,27 @@ type PollOption = Poll['options'][number]
 /** Votes of readers whose accounts await erasure don't count. */
 const countVotes = (condition: SQL) => sql`(
   select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${condition})`
-const totalVotes = countVotes(sql`poll_id = polls.id`)
 
 /** Loads the polls of a club, newest first. At most one is open. */
 export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
+  const pollVoteCount = countVotes(sql`poll_id = polls.id`)
+  const optionVoteCount = countVotes(sql`option_id = poll_options.id`)
+  const option = jsonObject<PollOption>({
+    id: pollOptions.id,
+    book: bookRecordById(pollOptions.workId, reader),
+    percent: sql`coalesce(round(100.0 * ${optionVoteCount} / nullif(${pollVoteCount}, 0)), 0)::int`,
+  })
+  const poll = jsonObject<Poll>({
+    id: polls.id,
+    closed: sql`polls.closed_at is not null`,
+    total: pollVoteCount,
+    myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
+    options: sql`(
+      select json_agg(${option} order by poll_options.place) from poll_options where poll_id = polls.id)`,
+  })
   return queryJsonList<Poll>(db, sql`
-    select ${jsonObject<Poll>({
-      id: polls.id,
-      closed: sql`polls.closed_at is not null`,
-      total: totalVotes,
-      myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
-      options: sql`(
-        select json_agg(${jsonObject<PollOption>({
-          id: pollOptions.id,
-          book: bookRecordById(pollOptions.workId, reader),
-          percent: sql`coalesce(round(
-            100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${totalVotes}, 0)), 0)::int`,
-        })} order by poll_options.place)
-        from poll_options where poll_id = polls.id)`,
-    })} as record
-    from polls where polls.club_id = ${clubId} order by polls.created_at desc, polls.id`)
+    select ${poll} as record from polls
+    where polls.club_id = ${clubId} order by polls.created_at desc, polls.id`)
 }
 
 /** Closes the open poll and starts a new one. An open poll with the same books and no votes stays open instead. */

@@ -29,7 +29,7 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
     requireFound(existingPerson)
     for (const { id } of await loadBuddyReadsOfTwo(tx, reader, person)) await leaveSharedRead(tx, reader, id)
     // To avoid a deadlock, lock invitations before libraries, as accepting an invitation does.
-    await withdrawInvitations(tx, reader, person)
+    await deleteInvitationsAndRecommendations(tx, reader, person)
     await lockLibraries(tx, [reader, person])
     const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
       .onConflictDoNothing().returning()
@@ -47,8 +47,7 @@ function loadBuddyReadsOfTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }
     having count(*) = 2 and bool_or(user_id = ${reader}) and bool_or(user_id = ${person})`)
 }
 
-/** Deletes the invitations and recommendations between two people. */
-async function withdrawInvitations(tx: Db, a: Id, b: Id) {
+async function deleteInvitationsAndRecommendations(tx: Db, a: Id, b: Id) {
   const both = [a, b]
   for (const members of [readMembers, clubMembers]) {
     await tx.delete(members)

@@ -1,4 +1,4 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { FindFriends, Id, PersonMatch } from '@contract/records'
 import { firstRow, queryJsonList, queryJson, sqlArray, type Db, type JsonText } from '../../db'
 import { users } from '../../db/schema'
@@ -38,9 +38,9 @@ type Contact = FindFriends['contacts'][number]
 type Request = FindFriends['requests'][number]
 
 export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
-  const sharedBooks = sql`(
+  const countCommonBooks = (person: SQLWrapper) => sql`(
     select count(distinct user_books.work_id)::int from user_books
-    where user_books.user_id = users.id and ${seesBook(reader)}
+    where user_books.user_id = ${person} and ${seesBook(reader)}
       and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
   const requests = sql`(
     select coalesce(json_agg(${jsonObject<Request>({ person: personRecord })}
@@ -52,7 +52,7 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
       person: personRecord,
       relation: relationTo(reader, users.id),
       reading: sql`${currentBook(reader, users.id)} ->> 'title'`,
-      sharedBooks,
+      sharedBooks: countCommonBooks(users.id),
     })} order by lower(users.display_name), users.id), '[]')
     from contact_matches join users on users.id = contact_id
     where user_id = ${reader} and ${isFindableByContacts(reader)})`

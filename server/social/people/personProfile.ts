@@ -60,11 +60,7 @@ async function loadCurrentBooks(
     from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestActivityFirst}`)
-  const hasJoined = (sharedRead: SharedRead, member: Id) => findMember(sharedRead, member)?.status === 'joined'
-  const isFinishedBuddyRead = (sharedRead: SharedRead) => sharedRead.kind === 'buddy' && isFinishedByAll(sharedRead)
-  const runningReads = commonReads
-    .filter(sharedRead => hasJoined(sharedRead, reader) && hasJoined(sharedRead, person))
-    .filter(sharedRead => !sharedRead.ended && !isFinishedBuddyRead(sharedRead))
+  const runningReads = commonReads.filter(sharedRead => isRunningForBoth(sharedRead, reader, person))
   return books.parse().map(({ book, percent }) => {
     const sharedRead = runningReads.find(runningRead => runningRead.book.id === book.id)
     return {
@@ -75,6 +71,12 @@ async function loadCurrentBooks(
       percent: showsProgress ? percent : null,
     }
   })
+}
+
+function isRunningForBoth(sharedRead: SharedRead, reader: Id, person: Id): boolean {
+  const haveBothJoined = [reader, person].every(id => findMember(sharedRead, id)?.status === 'joined')
+  const isFinishedBuddyRead = sharedRead.kind === 'buddy' && isFinishedByAll(sharedRead)
+  return haveBothJoined && !sharedRead.ended && !isFinishedBuddyRead
 }
 
 const maxCovers = 4

@@ -38,10 +38,10 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
 /** Finds the read that an earlier, identical request started, after a double tap or a lost response. */
 function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) {
   const hasSameMembers = sql`
-    array(select user_id from read_members where read_id = id and status <> 'left' order by user_id)
+    array(select user_id from read_members where read_id = group_reads.id and status <> 'left' order by user_id)
       = array(select unnest(${sqlArray([reader, ...friendIds], 'uuid')}) order by 1)`
   const isOwnRead = sql`
-    exists (select from read_members where read_id = id and user_id = ${reader} and role = 'owner')`
+    exists (select from read_members where read_id = group_reads.id and user_id = ${reader} and role = 'owner')`
   return firstRow<Created>(tx, sql`
     select id from group_reads
     where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null

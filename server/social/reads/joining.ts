@@ -20,12 +20,9 @@ export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow 
 
 /** Adds a reader to a shared read. If their library lacks the book, it is added: as TBR before the start date. */
 export async function joinSharedRead(tx: Db, reader: Id, sharedRead: SharedReadRow, today: Day, role: MemberRole = 'member') {
-  const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
-    .where(and(eq(readMembers.readId, sharedRead.id), eq(readMembers.status, 'joined')))
-  // A buddy read counts for badges once two have joined, so the reader who was waiting may earn one, too.
-  const isFirstPartner = sharedRead.kind === 'buddy' && joinedMembers.length === 1
-  const badgeReaders = [reader, ...isFirstPartner ? joinedMembers.map(({ id }) => id) : []]
-  await lockLibraries(tx, badgeReaders)
+  const waitingReaders = await findReadersWaitingForPartner(tx, sharedRead)
+  const readersToAward = [reader, ...waitingReaders]
+  await lockLibraries(tx, readersToAward)
 
   await tx.insert(readMembers).values({ readId: sharedRead.id, userId: reader, role, status: 'joined', joinedAt: now() })
     .onConflictDoUpdate({
@@ -35,7 +32,15 @@ export async function joinSharedRead(tx: Db, reader: Id, sharedRead: SharedReadR
     })
   const status = today < sharedRead.startsOn ? 'tbr' : 'reading'
   await addBookInTransaction(tx, reader, { workId: sharedRead.workId, status, localDate: today })
-  for (const badgeReader of badgeReaders) await awardBadges(tx, badgeReader, { today })
+  for (const readerToAward of readersToAward) await awardBadges(tx, readerToAward, { today })
+}
+
+/** Finds the reader who waits for the first partner: a buddy read only counts for badges once two have joined. */
+async function findReadersWaitingForPartner(tx: Db, sharedRead: SharedReadRow): Promise<Id[]> {
+  const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
+    .where(and(eq(readMembers.readId, sharedRead.id), eq(readMembers.status, 'joined')))
+  const lacksPartner = sharedRead.kind === 'buddy' && joinedMembers.length === 1
+  return lacksPartner ? joinedMembers.map(({ id }) => id) : []
 }
 
 /** Invites people in the order of the list. Existing members and invited readers are skipped. */
@@ -81,10 +86,10 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const memberIds = await loadSharedReadMemberIds(tx, readId)
   if (!sharedRead || !memberIds.includes(reader)) return
   const { members } = await requireSharedRead(tx, reader, readId)
-  const isLeavingReader = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  await tx.delete(readMembers).where(and(isLeavingReader, eq(readMembers.status, 'invited')))
+  const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(membership, eq(readMembers.status, 'invited')))
   const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
-  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(isLeavingReader)
+  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
 
   const hasOtherReaders = members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))

@@ -53,10 +53,10 @@ export function progressOf(reading: Reading | null, chapterCount: number): Progr
   if (!reading) return { chapter: 0, fraction: 0, finished: false, finishedOn: null }
   const { page, percent, pages, finished, finishedOn } = reading
   if (finished) return { chapter: chapterCount, fraction: 1, finished, finishedOn }
-  const [position, end] = pages ? [page, pages] : [percent, 100]
+  const [position, length] = pages ? [page, pages] : [percent, 100]
   return {
-    chapter: Math.min(chapterCount, Math.floor(position * chapterCount / end)),
-    fraction: Math.min(1, position / end),
+    chapter: Math.min(chapterCount, Math.floor(position * chapterCount / length)),
+    fraction: Math.min(1, position / length),
     finished,
     finishedOn: null,
   }

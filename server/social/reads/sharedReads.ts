@@ -135,21 +135,27 @@ export async function requireSharedRead(db: Db, viewer: Id, readId: Id): Promise
 function withProgress(sharedRead: StoredRead): SharedRead {
   const members = sharedRead.members.map(member => memberWithProgress(member, sharedRead.chapterCount))
   const readingTimes = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
+  const latestReadingTime = readingTimes.sort().at(-1) ?? ''
   const { talkedAt } = sharedRead
-  return { ...sharedRead, members, activeAt: [talkedAt, ...readingTimes].sort().at(-1) ?? talkedAt }
+  return { ...sharedRead, members, activeAt: latestReadingTime > talkedAt ? latestReadingTime : talkedAt }
 }
 
-function memberWithProgress({ readings, ...member }: StoredMember, chapterCount: number): Member {
-  const { status, joinedOn, preservedFinish } = member
-  const hasPreservedFinish = preservedFinish !== null
-  const preservedReading = hasPreservedFinish
-    ? readings.find(({ finished, finishedOn }) => finished && finishedOn === preservedFinish)
-    : undefined
-  const reading = joinedOn === null ? null : preservedReading ?? findCountedReading(readings)
-  const isReading = status === 'joined' && !hasPreservedFinish
-  const progress = isReading ? progressOf(reading, chapterCount) : preservedProgress(preservedFinish, chapterCount)
+function memberWithProgress(storedMember: StoredMember, chapterCount: number): Member {
+  const { readings, ...member } = storedMember
+  const reading = findReadingOfMember(storedMember)
+  const isStillReading = member.status === 'joined' && member.preservedFinish === null
+  const progress = isStillReading
+    ? progressOf(reading, chapterCount)
+    : preservedProgress(member.preservedFinish, chapterCount)
   const hasEverFinished = readings.some(({ finished }) => finished)
   return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
+}
+
+function findReadingOfMember({ joinedOn, preservedFinish, readings }: StoredMember): MemberReading | null {
+  if (joinedOn === null) return null
+  const preservedReading = readings.find(({ finished, finishedOn }) =>
+    preservedFinish !== null && finished && finishedOn === preservedFinish)
+  return preservedReading ?? findCountedReading(readings)
 }
 
 /** Returns the progress of a member whose readings no longer count: all chapters if they had finished, or none. */

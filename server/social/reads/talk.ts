@@ -15,7 +15,7 @@ import { findMember, requireSharedRead, type Member, type SharedRead } from './s
 
 const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
 
-type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
+type MessageSummary = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
 /** Whether somebody else wrote a message that the reader hasn't seen, for a query from `messages`. */
 const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messages.number > coalesce((
@@ -23,7 +23,7 @@ const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messag
   where seen.user_id = ${reader} and seen.read_id = messages.read_id and seen.topic = messages.topic), 0))`
 
 /** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
-export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
+export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, MessageSummary>> {
   const countedTopics = sql`
     select topic, count(*)::int as count, max(number) as latest,
       count(*) filter (where ${isUnread(reader)})::int as unread
@@ -31,12 +31,12 @@ export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<M
   const lastMessage = jsonObject<NonNullable<TalkTopic['last']>>({
     mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
   })
-  const talk = await rows<TopicTalk>(db, sql`
+  const summaries = await rows<MessageSummary>(db, sql`
     select counted.topic, counted.count, counted.unread, ${lastMessage} as last
     from (${countedTopics}) counted
     join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
     join users on users.id = messages.author_id`)
-  return new Map(talk.map(entry => [entry.topic, entry]))
+  return new Map(summaries.map(summary => [summary.topic, summary]))
 }
 
 /** Finds reads with unread messages. It ignores chapter locks, so pass only reads that the reader has finished. */
@@ -49,20 +49,20 @@ export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly 
 
 /** Locked conversations look empty, so that not even the number of messages is a spoiler. */
 export function buildTopics(
-  sharedRead: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>,
+  sharedRead: SharedRead, member: Member | undefined, summaries: Map<number, MessageSummary>,
 ): TalkTopic[] {
   return [generalTopic, ...topicsOf(sharedRead)].map(({ topic, opensAtChapter }) => {
     const open = opensAtChapter <= (member?.knownChapter ?? 0)
-    const visibleTalk = open ? talk.get(topic) : undefined
+    const visibleSummary = open ? summaries.get(topic) : undefined
     const isWeek = sharedRead.kind === 'club' && topic > 0
     return {
       topic,
       week: isWeek ? topic : null,
       open,
-      unread: visibleTalk?.unread ?? 0,
-      count: visibleTalk?.count ?? 0,
+      unread: visibleSummary?.unread ?? 0,
+      count: visibleSummary?.count ?? 0,
       unlockChapter: isWeek ? opensAtChapter : null,
-      last: visibleTalk?.last ?? null,
+      last: visibleSummary?.last ?? null,
     }
   })
 }
@@ -92,9 +92,9 @@ export async function loadMessages(
   db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
 ): Promise<JsonText<ChatMessage[]>> {
   await requireOpenTopic(db, reader, readId, topic)
-  const edgeNumber = await findMessageNumber(db, readId, topic, before ?? after)
-  if (before && !edgeNumber) throw new ApiError('not_found')
-  const { range, limit } = pageConditions(edgeNumber, before !== undefined)
+  const boundaryNumber = await findMessageNumber(db, readId, topic, before ?? after)
+  if (before && !boundaryNumber) throw new ApiError('not_found')
+  const { range, limit } = pageConditions(boundaryNumber, before !== undefined)
   const page = await queryJsonList<ChatMessage>(db, sql`
     select record from (
       select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
@@ -105,11 +105,11 @@ export async function loadMessages(
   return page
 }
 
-function pageConditions(edgeNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
+function pageConditions(boundaryNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
   // If the client's last message was deleted with its author's account, return the latest page.
-  if (!edgeNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
-  if (isBefore) return { range: sql`number < ${edgeNumber}`, limit: sql`${messagesPerPage}` }
-  return { range: sql`number > ${edgeNumber}`, limit: sql`all` }
+  if (!boundaryNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
+  if (isBefore) return { range: sql`number < ${boundaryNumber}`, limit: sql`${messagesPerPage}` }
+  return { range: sql`number > ${boundaryNumber}`, limit: sql`all` }
 }
 
 async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | undefined): Promise<number | undefined> {
@@ -120,13 +120,13 @@ async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | und
 
 /** Marks a conversation as seen up to a message, or up to the latest one. It never moves the mark back. */
 export async function advanceSeenMark(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
-  const isTarget = messageId ? sql`id = ${messageId}` : sql`true`
+  const isSeen = messageId ? sql`id = ${messageId}` : sql`true`
   await db.execute(sql`
     insert into message_marks (user_id, read_id, topic, seen_number)
-    select user_id, read_id, ${topic}, latest from read_members cross join (
-      select max(number) as latest from messages
-      where read_id = ${readId} and topic = ${topic} and ${isTarget}) target
-    where read_id = ${readId} and user_id = ${reader} and status = 'joined' and latest is not null
+    select user_id, read_id, ${topic}, last_seen_number from read_members cross join (
+      select max(number) as last_seen_number from messages
+      where read_id = ${readId} and topic = ${topic} and ${isSeen}) seen_messages
+    where read_id = ${readId} and user_id = ${reader} and status = 'joined' and last_seen_number is not null
     on conflict (user_id, read_id, topic) do update
       set seen_number = greatest(message_marks.seen_number, excluded.seen_number)`)
 }

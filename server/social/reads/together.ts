@@ -22,8 +22,8 @@ export function loadReadsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRe
 interface BookTogether {
   sharedRead: SharedRead
   book: Book
-  viewer: Member
-  partner: Member
+  ownMember: Member
+  partnerMember: Member
   bothFinishedOn: Day
 }
 
@@ -32,11 +32,12 @@ export function booksFinishedTogether(
   sharedReads: SharedRead[], reader: Id, person: Id, year?: number,
 ): BookTogether[] {
   const finishedReads = sharedReads.flatMap((sharedRead): BookTogether[] => {
-    const viewer = findMember(sharedRead, reader)
-    const partner = findMember(sharedRead, person)
-    if (!viewer?.finishedOn || !partner?.finishedOn) return []
-    const bothFinishedOn = viewer.finishedOn > partner.finishedOn ? viewer.finishedOn : partner.finishedOn
-    return [{ sharedRead, book: sharedRead.book, viewer, partner, bothFinishedOn }]
+    const ownMember = findMember(sharedRead, reader)
+    const partnerMember = findMember(sharedRead, person)
+    if (!ownMember?.finishedOn || !partnerMember?.finishedOn) return []
+    const hasPartnerFinishedLater = partnerMember.finishedOn > ownMember.finishedOn
+    const bothFinishedOn = hasPartnerFinishedLater ? partnerMember.finishedOn : ownMember.finishedOn
+    return [{ sharedRead, book: sharedRead.book, ownMember, partnerMember, bothFinishedOn }]
   })
   const latestFirst = finishedReads
     .filter(({ bothFinishedOn }) => year === undefined || Number(bothFinishedOn.slice(0, 4)) === year)
@@ -106,27 +107,31 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
   const sharedReads = await loadReadsOfBoth(db, reader, partnerId)
   const books = booksFinishedTogether(sharedReads, reader, partnerId, year)
 
-  const shareableBooks = books.filter(({ viewer, partner }) => isShareable(viewer) && isShareable(partner))
-  const ratedBooks = shareableBooks.flatMap(({ book, viewer, partner }) => {
-    const ownRating = viewer.reading?.rating
-    const partnerRating = partner.reading?.rating
-    return ownRating && partnerRating ? [{ book, rating: Math.round(ownRating + partnerRating) / 2 }] : []
-  })
+  const shareableBooks = books.filter(({ ownMember, partnerMember }) =>
+    isShareable(ownMember) && isShareable(partnerMember))
   const bookWeeks = shareableBooks.map(({ book, sharedRead }) => ({ book, weeks: weeksOf(sharedRead) }))
   const latestBuddyRead = shareableBooks.find(({ sharedRead }) => sharedRead.kind === 'buddy' && isFinishedByAll(sharedRead))
   return {
     year,
     partner,
     books: books.length,
-    pages: books.reduce((sum, { viewer, sharedRead }) => sum + (viewer.reading?.pages ?? sharedRead.pages ?? 0), 0),
+    pages: books.reduce((sum, { ownMember, sharedRead }) =>
+      sum + (ownMember.reading?.pages ?? sharedRead.pages ?? 0), 0),
     buddyReads: books.filter(({ sharedRead }) => sharedRead.kind === 'buddy').length,
     readAlongs: books.filter(({ sharedRead }) => sharedRead.kind === 'club').length,
     messages: await countMessages(db, books.map(({ sharedRead }) => sharedRead.id)),
     covers: shareableBooks.slice(0, maxCovers).map(({ book }) => book),
-    favourite: findHighest(ratedBooks, ({ rating }) => rating),
+    favourite: findHighest(shareableBooks.flatMap(averageRatingOfBoth), ({ rating }) => rating),
     longest: findHighest(bookWeeks, ({ weeks }) => weeks),
     latestReadId: latestBuddyRead?.sharedRead.id ?? null,
   }
+}
+
+function averageRatingOfBoth({ book, ownMember, partnerMember }: BookTogether): { book: Book, rating: number }[] {
+  const ownRating = ownMember.reading?.rating
+  const partnerRating = partnerMember.reading?.rating
+  if (!ownRating || !partnerRating) return []
+  return [{ book, rating: Math.round(ownRating + partnerRating) / 2 }]
 }
 
 /** Returns the item with the highest value. In a tie, the first one wins, since the lists start with the latest. */
