@@ -1,4 +1,4 @@
-import { lt, sql } from 'drizzle-orm'
+import { lt, sql, type SQL } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Genre, Locale } from '@contract/keys'
 import type { BestsellerLists, BestsellerTip, Day, Id } from '@contract/records'
@@ -19,27 +19,32 @@ const [demandDays, rankHistoryDays] = [90, 7]
 /** Ranks the works that most readers have lately added to their TBR shelf, once a day. */
 export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   const today = utcDay()
-  const addedToTbr = sql`
-    select work_id, count(distinct user_id) as readers from user_books
-    where tbr_on > ${addDays(today, -demandDays)} and ${shownToOthers(sql`level`)}
-      and user_id not in (select id from users where erasure_at is not null)
-    group by work_id`
-  const ranked = sql`
-    select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
-    from (${addedToTbr}) added_to_tbr join works on works.id = work_id
-      cross join lateral (select null as genre union all select ${mainGenre}) lists
-    where genre is distinct from 'other'`
-  const hasEnoughBooks = sql`exists (
-    select from ranked others where others.genre is not distinct from ranked.genre and others.rank = ${minBooksPerList})`
   await db.transaction(async tx => {
     await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(today, -rankHistoryDays)))
     const isAlreadyRanked = await tx.$count(bestsellers, sql`bestsellers.day = ${today}`) > 0
     if (isAlreadyRanked) return
     await tx.execute(sql`
-      with ranked as (${ranked})
+      with ranked as (${worksRankedByDemand(today)}),
+        long_enough_lists as (select genre from ranked where rank = ${minBooksPerList})
       insert into bestsellers (day, genre, rank, work_id)
-      select ${today}::date, genre, rank, work_id from ranked where rank <= ${maxBooksPerList} and ${hasEnoughBooks}`)
+      select ${today}::date, genre, rank, work_id from ranked
+      where rank <= ${maxBooksPerList}
+        and exists (select from long_enough_lists where long_enough_lists.genre is not distinct from ranked.genre)`)
   })
+}
+
+/** Ranks each work twice: in the general list, which has no genre, and in the list of its main genre. */
+function worksRankedByDemand(today: Day): SQL {
+  const addedToTbr = sql`
+    select work_id, count(distinct user_id) as readers from user_books
+    where tbr_on > ${addDays(today, -demandDays)} and ${shownToOthers(sql`level`)}
+      and user_id not in (select id from users where erasure_at is not null)
+    group by work_id`
+  return sql`
+    select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
+    from (${addedToTbr}) added_to_tbr join works on works.id = work_id
+      cross join lateral (select null as genre union all select ${mainGenre}) lists
+    where genre is distinct from 'other'`
 }
 
 interface RankedWork extends Pick<BestsellerTip, 'new' | 'genre' | 'myRating'> {
@@ -48,22 +53,23 @@ interface RankedWork extends Pick<BestsellerTip, 'new' | 'genre' | 'myRating'> {
   list: Genre | null
 }
 
-export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
+export interface BestsellerRanking extends Pick<BestsellerLists, 'updatedOn'> {
   genres: (Genre | null)[]
   works: RankedWork[]
 }
 
 /** Loads the lists of the liked genres, or the general list if none of them exists. Null if there is no list at all. */
-export async function loadRankedWorks(
-  db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
-): Promise<RankedWorks | null> {
+export async function loadBestsellerRanking(
+  db: Db, reader: Id, lang: Locale, likedGenres: readonly Genre[],
+): Promise<BestsellerRanking | null> {
   const latestLists = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
     select day::text as day, array_agg(distinct genre) as genres from bestsellers
     group by bestsellers.day order by bestsellers.day desc limit 1`)
   if (!latestLists) return null
   const hasList = (genre: Genre | null) => latestLists.genres.includes(genre)
-  const likedWithList = liked.filter(hasList).slice(0, maxLists)
-  const genres = likedWithList.length ? likedWithList : [null].filter(hasList)
+  const likedGenresWithList = likedGenres.filter(hasList).slice(0, maxLists)
+  const generalList = hasList(null) ? [null] : []
+  const genres = likedGenresWithList.length ? likedGenresWithList : generalList
   if (!genres.length) return null
   const { day } = latestLists
   return { works: await loadWorksOfLists(db, reader, lang, day, genres), genres, updatedOn: day }
@@ -72,22 +78,26 @@ export async function loadRankedWorks(
 function loadWorksOfLists(
   db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[],
 ): Promise<RankedWork[]> {
-  const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(day, -rankHistoryDays)}`
-  const isNewEntry = sql`exists (${earlierRanks}) and not exists (
-    ${earlierRanks} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id)`
+  const earlierDay = addDays(day, -rankHistoryDays)
+  const hasEarlierLists = sql`exists (select from bestsellers earlier where earlier.day = ${earlierDay})`
+  const wasInEarlierList = sql`exists (
+    select from bestsellers earlier where earlier.day = ${earlierDay}
+      and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = bestsellers.work_id)`
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
   return rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
-      ${isNewEntry} as new
+      ${hasEarlierLists} and not ${wasInEarlierList} as new
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${day}
       and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
     order by ${isReadable} desc, rank`)
 }
 
-export function buildBestsellerLists({ works, genres, updatedOn }: RankedWorks, buildTip: TipBuilder): BestsellerLists {
+export function buildBestsellerLists(
+  { works, genres, updatedOn }: BestsellerRanking, buildTip: TipBuilder,
+): BestsellerLists {
   const buildEntry = ({ id, list: _, ...facts }: RankedWork) => {
     const tip = buildTip(id, null)
     return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
@@ -101,8 +111,8 @@ export function buildBestsellerLists({ works, genres, updatedOn }: RankedWorks, 
 
 export async function loadBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
   const { shelfGenres } = await loadTaste(db, reader)
-  const ranked = await loadRankedWorks(db, reader, lang, shelfGenres)
-  if (!ranked) return { lists: [], updatedOn: utcDay() }
+  const ranking = await loadBestsellerRanking(db, reader, lang, shelfGenres)
+  if (!ranking) return { lists: [], updatedOn: utcDay() }
   const friends = await loadFriends(db, reader)
-  return buildBestsellerLists(ranked, await loadTipBuilder(db, reader, friends, ranked.works.map(({ id }) => id)))
+  return buildBestsellerLists(ranking, await loadTipBuilder(db, reader, friends, ranking.works.map(({ id }) => id)))
 }

@@ -1,7 +1,7 @@
 import type { DiscoverPage, Id, Reason } from '@contract/records'
 import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
-import { buildBestsellerLists, loadRankedWorks } from './bestsellers'
+import { buildBestsellerLists, loadBestsellerRanking } from './bestsellers'
 import { loadFriends } from './friends'
 import { buildLists, similarReadersReason, filterByMood, possibleTips, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
@@ -15,36 +15,37 @@ import { loadTipBuilder } from './tips'
 const minSimilarReaders = 3
 
 export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
-  const profile = await loadReaderProfile(db, reader)
-  const { taste, isNew: newReader, readersAlike: similarReaderIds } = profile
+  const { taste, isNewReader, similarReaderIds, tbrCount } = await loadReaderProfile(db, reader)
   const friends = await loadFriends(db, reader)
-  const pool = await gatherPool(db, reader, taste, { ...query, newReader, similarReaderIds, friends })
+  const pool = await gatherPool(db, reader, taste, { ...query, isNewReader, similarReaderIds, friends })
   const { rate: worksToRate, ...lists } = await chooseWorks(db, reader, pool, taste, query)
 
-  const bestsellers = await loadRankedWorks(db, reader, query.lang, taste.shelfGenres)
+  const bestsellers = await loadBestsellerRanking(db, reader, query.lang, taste.shelfGenres)
   const worksWithFriendEntries = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
   const buildTip = await loadTipBuilder(
     db, reader, friends, worksWithFriendEntries.map(({ id }) => id), worksToRate.map(({ id }) => id))
-  const anyReason = (work: Candidate) => reasonFor(work, taste, query.season)
-  const buildTips = (works: readonly Candidate[], findReason: (work: Candidate) => Reason | null = anyReason) =>
+  const mostImportantReason = (work: Candidate) => reasonFor(work, taste, query.season)
+  const noReason = () => null
+  const seasonReason = () => ({ kind: 'season' } as const)
+  const buildTips = (works: readonly Candidate[], findReason: (work: Candidate) => Reason | null) =>
     works.flatMap(work => buildTip(work.id, findReason(work)) ?? [])
   const mentionsSeason = (work: Candidate) => work.seasons.includes(query.season)
-  const orderForReader = newReader ? coversFirst : (works: readonly Candidate[]) => works
+  const coversFirstIfNewReader = isNewReader ? coversFirst : (works: readonly Candidate[]) => works
 
   return {
-    forYou: buildTips(orderForReader(lists.forYou), taste.isUnknown ? () => null : anyReason),
-    fromShelf: buildTips(orderForReader(lists.fromShelf)),
-    friends: buildTips(lists.friends),
+    forYou: buildTips(coversFirstIfNewReader(lists.forYou), taste.isUnknown ? noReason : mostImportantReason),
+    fromShelf: buildTips(coversFirstIfNewReader(lists.fromShelf), mostImportantReason),
+    friends: buildTips(lists.friends, mostImportantReason),
     similar: similarReaderIds.length >= minSimilarReaders
       ? { readers: similarReaderIds.length, tips: buildTips(lists.similar, similarReadersReason) }
       : null,
-    season: { tips: buildTips(orderForReader(lists.season, mentionsSeason), () => ({ kind: 'season' })) },
+    season: { tips: buildTips(coversFirstIfNewReader(lists.season, mentionsSeason), seasonReason) },
     bestsellers: bestsellers && buildBestsellerLists(bestsellers, buildTip),
-    rate: buildTips(worksToRate).map(({ book }) => book),
-    newReader,
+    rate: buildTips(worksToRate, noReason).map(({ book }) => book),
+    newReader: isNewReader,
     genres: [...taste.favourites],
     hasFriends: friends.size > 0,
-    tbrCount: profile.pile,
+    tbrCount,
   }
 }
 

@@ -39,14 +39,14 @@ const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const activityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`
-  const latestBooksOfFriend = sql`
+  const latestBooksOf = (friendId: SQL) => sql`
     select work_id, at from user_books cross join lateral (select ${activityAt} as at) activity
-    where user_id = friend and newest and at is not null
+    where user_id = ${friendId} and newest and at is not null
     order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}`
   const recommendedBooks = sql`
     select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})`
   return sql`(
-    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${latestBooksOfFriend}) latest
+    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${latestBooksOf(sql`friend`)}) latest
     union all ${recommendedBooks})`
 }
 
@@ -55,26 +55,32 @@ const priorityOf = (kind: FriendEntry['kind']) => sql.raw(String(kindsByPriority
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
+/** Selects what friends have done with works: their visible readings, and their recommendations to the reader. */
+function friendActivities(reader: Id, friends: Friends, workIds: readonly Id[]): SQL {
+  const friendIds = sqlArray([...friends.keys()], 'uuid')
+  const works = sqlArray(workIds, 'uuid')
+  const priority = sql`case
+    when status = 'reading' then ${priorityOf('reading')}
+    when visible_rating is not null then ${priorityOf('rated')}
+    when status = 'read' then ${priorityOf('read')}
+    else ${priorityOf('wants')} end`
+  return sql`
+    select user_id as friend, work_id, ${changedAt} as at, reread_index, ${priority} as priority,
+      case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
+      case when status <> 'reading' then visible_rating end as rating
+    from user_books cross join lateral (select ${visibleRating(reader)} as visible_rating) rated
+    where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}
+    union all
+    select from_id, work_id, created_at, 0, ${priorityOf('recommended')}, null, null from recommendations
+    where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})`
+}
+
 /** Loads the most important entry of each friend for each work, sorted by importance. */
 export async function loadFriendEntries(
   db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
 ): Promise<Map<Id, FriendEntry[]>> {
-  const friendIds = sqlArray([...friends.keys()], 'uuid')
-  const works = sqlArray(workIds, 'uuid')
-  const priority = sql`case
-    when status = 'reading' then ${priorityOf('reading')} when stars is not null then ${priorityOf('rated')}
-    when status = 'read' then ${priorityOf('read')} else ${priorityOf('wants')} end`
-  const readings = sql`
-    select user_id as friend, work_id, ${changedAt} as at, reread_index, ${priority} as priority,
-      case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
-      case when status <> 'reading' then stars end as rating
-    from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
-    where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}`
-  const recommended = sql`
-    select from_id, work_id, created_at, 0, ${priorityOf('recommended')}, null, null from recommendations
-    where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})`
   const mostImportant = sql`
-    select distinct on (work_id, friend) * from (${readings} union all ${recommended}) activities
+    select distinct on (work_id, friend) * from (${friendActivities(reader, friends, workIds)}) activities
     order by work_id, friend, priority, reread_index desc`
   const entriesByWork = await queryJsonList<{ work: Id, entries: EntryRow[] }>(db, sql`
     select ${jsonObject({

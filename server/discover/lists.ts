@@ -6,7 +6,8 @@ import type { Candidate } from './pool'
 import { byHighestScore, recognitionScore, limitPerAuthor, languageScore } from './ranking'
 import type { Taste } from './taste'
 
-const maxTips = { forYou: 10, perAuthor: 2, fromShelf: 60, friends: 60, similar: 10, season: 12, rate: 10 }
+const maxTipsPerAuthor = 2
+const maxTips = { forYou: 10, fromShelf: 60, friends: 60, similar: 10, season: 12, rate: 10 }
 const maxPossibleTips = { forYou: 50, fromShelf: 100, season: 36, similar: 30, rate: 30 }
 
 export const filterByMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
@@ -28,21 +29,19 @@ export function buildLists(
   pool: readonly Candidate[], ranked: readonly Candidate[], laterVolumes: ReadonlySet<Candidate>,
   taste: Taste, query: FeedQuery,
 ) {
-  const forYou = limitPerAuthor(putPersonalTipsFirst(ranked, taste), maxTips.perAuthor).slice(0, maxTips.forYou)
+  const forYou = limitPerAuthor(putPersonalTipsFirst(ranked, taste), maxTipsPerAuthor).slice(0, maxTips.forYou)
   // The page shows all lists together, so works in its top list come last in the others.
   const isNotInForYou = (work: Candidate) => !forYou.includes(work)
   const similarToOwnBooks = ranked.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
   const fittingSeason = seasonTips(moveToFront(isNotInForYou, ranked), query.season, taste)
   const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
-  const latestActivityFirst = byHighestScore(
-    ({ hasEdition }) => Number(hasEdition), ({ friendActiveAt }) => Date.parse(friendActiveAt ?? ''))
   const withoutLaterVolumes = pool.filter(work => !laterVolumes.has(work))
   const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
   return {
     forYou,
     fromShelf: spreadAuthors(moveToFront(isNotInForYou, similarToOwnBooks)),
     season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
-    friends: knownToFriends.sort(latestActivityFirst).slice(0, maxTips.friends),
+    friends: knownToFriends.sort(latestFriendActivityFirst).slice(0, maxTips.friends),
     similar: lovedBySimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
     rate: withoutLaterVolumes.toSorted(mostFamiliarFirst).slice(0, maxTips.rate),
   }
@@ -54,6 +53,9 @@ function putPersonalTipsFirst(ranked: readonly Candidate[], taste: Taste): Candi
     taste.hasSimilar(work) || !!similarReadersReason(work) || overlaps(work.genres, taste.favourites)
   return moveToFront(hasPersonalReason, ranked)
 }
+
+const latestFriendActivityFirst = byHighestScore(
+  ({ hasEdition }) => Number(hasEdition), ({ friendActiveAt }) => Date.parse(friendActiveAt ?? ''))
 
 const popularityScores = [languageScore, ({ readers }: Candidate) => readers]
 
@@ -81,7 +83,7 @@ function moveToFront(isFirst: (work: Candidate) => boolean, works: readonly Cand
 
 /** Moves each author's third and later works behind the first two of all authors. */
 function spreadAuthors(works: readonly Candidate[]): Candidate[] {
-  const firstOfEachAuthor = new Set(limitPerAuthor(works, maxTips.perAuthor))
+  const firstOfEachAuthor = new Set(limitPerAuthor(works, maxTipsPerAuthor))
   return moveToFront(work => firstOfEachAuthor.has(work), works)
 }
 

@@ -44,7 +44,7 @@ interface PoolQuery {
   mood?: DiscoverMood
   season: Season
   /** Whether the reader has few books yet, and sees popular works and works with covers first. */
-  newReader: boolean
+  isNewReader: boolean
   similarReaderIds: readonly Id[]
   friends: Friends
 }
@@ -75,44 +75,48 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQu
 
 async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<PoolWork[]> {
   const genreLists = await loadGenreLists(db, taste, query)
-  const excluded = sql`
-    select work_id from user_books where user_id = ${reader}
-    union select work_id from work_ratings where user_id = ${reader}
-    union select work_id from dismissals where user_id = ${reader}`
-  const likedBySimilarReaders = sql`
-    select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
-    where counts and user_id = any(${sqlArray(query.similarReaderIds, 'uuid')})
-    group by work_id having avg(rating) >= 4`
-  const friendActivity = sql`
-    select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} activity
-    where work_id not in (select work_id from excluded)
-    group by work_id order by at desc, work_id limit ${limits.byFriends}`
   const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
-  const averageRatings = sql`
-    select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts`
+  const sources = poolSources(taste, query, genreLists.all)
   const record = jsonObject<PoolWork>({
-    id: sql`gathered.id`,
-    rating: sql`rated.rating`,
-    ratings: sql`rated.ratings`,
-    readers: readerCount(sql`gathered.id`),
-    moods: query.mood ? moodsFromReviews : sql`'{}'::text[]`,
+    id: sql`pool.id`,
+    rating: sql`average.rating`,
+    ratings: sql`average.ratings`,
+    readers: readerCount(sql`pool.id`),
+    moods: query.mood ? moodsFromReviews(sql`pool.id`) : sql`'{}'::text[]`,
     similarReaders: sql`case when similar_readers.readers > 0 then
       json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
     friendActiveAt: instant(sql`friend_activity.at`),
   })
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
-    with excluded as materialized (${excluded}),
-      similar_readers as materialized (${likedBySimilarReaders}),
-      friend_activity as materialized (${friendActivity}),
+    with excluded as materialized (${knownOrDismissed(reader)}),
+      similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
+      friend_activity as materialized (${friendActivity(reader, query.friends)}),
       by_genre as materialized (select distinct id from ${byGenre} by_genre),
-      gathered as ((${sql.join(poolSources(taste, query, genreLists.all), sql`) union (`)}))
+      gathered as ((${sql.join(sources, sql`) union (`)}))
     select ${record} as record
-    from (select id from gathered except select work_id from excluded) gathered
-      cross join lateral (${averageRatings}) rated
-      left join similar_readers on similar_readers.work_id = gathered.id
-      left join friend_activity on friend_activity.work_id = gathered.id`)
+    from (select id from gathered except select work_id from excluded) pool
+      cross join lateral (
+        select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = pool.id and counts
+      ) average
+      left join similar_readers on similar_readers.work_id = pool.id
+      left join friend_activity on friend_activity.work_id = pool.id`)
   return poolWorks.parse()
 }
+
+const knownOrDismissed = (reader: Id) => sql`
+  select work_id from user_books where user_id = ${reader}
+  union select work_id from work_ratings where user_id = ${reader}
+  union select work_id from dismissals where user_id = ${reader}`
+
+const likedBySimilarReaders = (similarReaderIds: readonly Id[]) => sql`
+  select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
+  where counts and user_id = any(${sqlArray(similarReaderIds, 'uuid')})
+  group by work_id having avg(rating) >= 4`
+
+const friendActivity = (reader: Id, friends: Friends) => sql`
+  select work_id, max(at) as at from ${recentFriendActivity(reader, friends)} activity
+  where work_id not in (select work_id from excluded)
+  group by work_id order by at desc, work_id limit ${limits.byFriends}`
 
 const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = any(works.languages))`
 
@@ -121,28 +125,39 @@ function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[
   const hasEdition = hasEditionIn(query.lang)
   const inOtherLanguages = sql`
     select id from ${worksByGenre([allGenres], query)} others where (select count(*) from by_genre) < ${limits.byGenre}`
-  const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
-  const byLikedAuthors = sql`
-    select work_id from work_authors where author_id = any(${likedAuthors}) order by work_id limit ${limits.byAuthors}`
-  const likedTags = sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')
-  const withLikedTags = sql`select id from works where works.tags && ${likedTags} order by id limit ${limits.byTags}`
-
-  const seasonNames = seasonKeywords(query.season)
-  const mentioningSeason = sql`
-    select id from works where works.search_text ~ ${wholeWordsRegex(seasonNames.map(removeAccents))}
-    order by id limit ${limits.bySeason}`
-  const taggedWithSeason = sql`
-    select id from works where works.tags && ${sqlArray(seasonNames, 'text')}
-    order by genres && ${sqlArray(taste.preferredGenres, 'text')} desc, ${hasEdition} desc, id limit ${limits.bySeason}`
   const lovedBySimilarReaders = sql`
     select work_id from similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
   return [
-    sql`select id from by_genre`, inOtherLanguages, byLikedAuthors, withLikedTags,
-    ...query.newReader ? [mostRead, widelyRead] : [],
-    mentioningSeason, taggedWithSeason, lovedBySimilarReaders, sql`select work_id from friend_activity`,
+    sql`select id from by_genre`,
+    inOtherLanguages,
+    ...likedSources(taste),
+    ...query.isNewReader ? [mostRead, widelyRead] : [],
+    ...seasonSources(query.season, taste, hasEdition),
+    lovedBySimilarReaders,
+    sql`select work_id from friend_activity`,
     ...query.mood ? moodSources(query.mood, hasEdition) : [],
   ]
+}
+
+function likedSources(taste: Taste): SQL[] {
+  const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
+  const likedTags = sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')
+  return [
+    sql`select work_id from work_authors where author_id = any(${likedAuthors}) order by work_id limit ${limits.byAuthors}`,
+    sql`select id from works where works.tags && ${likedTags} order by id limit ${limits.byTags}`,
+  ]
+}
+
+function seasonSources(season: Season, { preferredGenres }: Taste, hasEdition: SQL): SQL[] {
+  const keywords = seasonKeywords(season)
+  const mentioningSeason = sql`
+    select id from works where works.search_text ~ ${wholeWordsRegex(keywords.map(removeAccents))}
+    order by id limit ${limits.bySeason}`
+  const taggedWithSeason = sql`
+    select id from works where works.tags && ${sqlArray(keywords, 'text')}
+    order by genres && ${sqlArray(preferredGenres, 'text')} desc, ${hasEdition} desc, id limit ${limits.bySeason}`
+  return [mentioningSeason, taggedWithSeason]
 }
 
 const mostRead = sql`
@@ -171,47 +186,38 @@ function languageFit(lang: Locale, { languages, titledIn }: WorkTraits): Languag
   return { hasEdition, fitsLanguage: hasEdition && isReadable, hasOwnTitle }
 }
 
-const moodsFromReviews = sql`array(
+const moodsFromReviews = (workId: SQL) => sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
-  where work_id = gathered.id and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
+  where work_id = ${workId} and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
 /** Genre combinations, best liked first, and the maximum number of works to take from all of them. */
 interface GenreList { combinations: Genre[][], maxWorks: number }
 
 /** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
-function worksByGenre(lists: GenreList[], { newReader }: PoolQuery, condition = sql`true`): SQL {
-  const coversFirst = newReader ? sql`cover_file is null, ` : sql``
-  const worksOfCombination = sql`
+function worksByGenre(lists: GenreList[], { isNewReader }: PoolQuery, condition = sql`true`): SQL {
+  const coversFirst = isNewReader ? sql`cover_file is null, ` : sql``
+  const worksWithGenres = (genres: SQL) => sql`
     select id from (
       select id, languages, cover_file from works
-      where works.genres = array(select json_array_elements_text(combination.genres))
+      where works.genres = array(select json_array_elements_text(${genres}))
         and ${condition} and id not in (select work_id from excluded)
       order by id limit ${maxExaminedPerCombination}
     ) examined
     order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perGenreCombination}`
-  const worksOfList = sql`
-    select works.id from json_array_elements(list -> 'combinations') with ordinality combination (genres, rank)
-      cross join lateral (${worksOfCombination}) works
-    order by rank limit (list ->> 'maxWorks')::int`
+  const worksOfList = (list: SQL) => sql`
+    select works.id from json_array_elements(${list} -> 'combinations') with ordinality combination (genres, rank)
+      cross join lateral (${worksWithGenres(sql`combination.genres`)}) works
+    order by rank limit (${list} ->> 'maxWorks')::int`
   return sql`(
     select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list
-      cross join lateral (${worksOfList}) selected)`
+      cross join lateral (${worksOfList(sql`list`)}) selected)`
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */
 async function loadGenreLists(
   db: Db, taste: Taste, { mood, season }: PoolQuery,
 ): Promise<Record<'all' | 'similar' | 'season', GenreList>> {
-  // The recursive query skips along the index from one combination to the next, instead of reading all works.
-  const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
-    with recursive sets as (
-      (select genres from works order by genres limit 1)
-      union all
-      select (select works.genres from works where works.genres > sets.genres order by works.genres limit 1)
-      from sets where sets.genres is not null
-    )
-    select json_agg(genres) as sets from sets where genres is not null`)
-  const bestFirst = (stored?.sets ?? [])
+  const bestFirst = (await loadGenreCombinations(db))
     .filter(genres => !mood || overlaps(genres, moodTraits[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
@@ -224,6 +230,19 @@ async function loadGenreLists(
     similar: { combinations: similarToOwnBooks, maxWorks: limits.byGenre },
     season: { combinations: fittingSeason, maxWorks: limits.bySeasonGenre },
   }
+}
+
+async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
+  // The recursive query skips along the index from one combination to the next, instead of reading all works.
+  const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
+    with recursive sets as (
+      (select genres from works order by genres limit 1)
+      union all
+      select (select works.genres from works where works.genres > sets.genres order by works.genres limit 1)
+      from sets where sets.genres is not null
+    )
+    select json_agg(genres) as sets from sets where genres is not null`)
+  return stored?.sets ?? []
 }
 
 const removeAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')

@@ -25,21 +25,33 @@ interface TasteRow {
 const maxLatestBooks = 1000
 
 /**
- * Selects what the reader's taste is based on. `moreColumns` can use the subquery `latest`. To explain why a work suits
- * the reader, exclude it, or it would be its own reason.
+ * Selects what the reader's taste is based on. `moreColumns` can use the subquery `latest_books`. To explain why a work
+ * suits the reader, exclude it, or it would be its own reason.
  */
-function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns = sql``): SQL {
+function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []): SQL {
   const latestBooks = sql`
     select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
     order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
+  const columns = [
+    sql`favourite_genres as favourites`,
+    sql`(${knownWorkRecords(reader, excludedWork)}) as known`,
+    ...moreColumns,
+  ]
+  return sql`
+    with latest_books as materialized (${latestBooks})
+    select ${sql.join(columns, sql`, `)} from reader_settings where user_id = ${reader}`
+}
+
+/** Selects the reader's latest books, and other works that they rated or dismissed. For `tasteQuery`. */
+function knownWorkRecords(reader: Id, excludedWork: Id | null): SQL {
   const ratedOrDismissed = sql`
     select work_id from quick_ratings where user_id = ${reader}
     union select work_id from dismissals where user_id = ${reader}`
   const knownWorks = sql`
-    select * from latest
+    select * from latest_books
     union all
     select works.id, ${titleForViewer}, mine.status, mine.finished_on
-    from (${ratedOrDismissed} except select work_id from latest) others
+    from (${ratedOrDismissed} except select work_id from latest_books) others
       join works on works.id = work_id ${titleJoins(reader)}`
   const record = jsonObject<KnownWork>({
     id: sql`known_work.work_id`,
@@ -48,16 +60,12 @@ function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns = sql``): S
     rating: sql`rated.rating`,
     lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
   })
-  const knownWorkRecords = sql`
+  return sql`
     select coalesce(json_agg(${record} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
     from (${knownWorks}) known_work
       left join work_ratings rated on rated.user_id = ${reader} and rated.work_id = known_work.work_id
       left join dismissals dismissed on dismissed.user_id = ${reader} and dismissed.work_id = known_work.work_id
     where known_work.work_id is distinct from ${excludedWork}::uuid`
-  return sql`
-    with latest as materialized (${latestBooks})
-    select favourite_genres as favourites, (${knownWorkRecords}) as known ${moreColumns}
-    from reader_settings where user_id = ${reader}`
 }
 
 export async function loadTaste(db: Db, reader: Id): Promise<Taste> {
@@ -72,14 +80,16 @@ async function buildTaste(db: Db, { favourites, known }: TasteRow): Promise<Tast
   }))
 }
 
+interface ProfileRow extends TasteRow { pile: number, isNew: boolean, readersAlike: Id[] }
+
 interface ReaderProfile {
   taste: Taste
   /** The number of books on the TBR shelf. */
-  pile: number
+  tbrCount: number
   /** Whether the reader has read or rated fewer than five books. */
-  isNew: boolean
+  isNewReader: boolean
   /** Similar readers, with the most works in common first. */
-  readersAlike: Id[]
+  similarReaderIds: Id[]
 }
 
 /** Loads a reader's taste, and how they compare with other readers. */
@@ -92,13 +102,18 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
     ) read_or_rated)`
   const similarReaders = sql`array(
     select user_id from user_books
-    where work_id = any(array(select work_id from latest)) and newest and user_id <> ${reader}
+    where work_id = any(array(select work_id from latest_books)) and newest and user_id <> ${reader}
       and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
     group by user_id having count(*) >= ${minCommonBooks}
     order by count(*) desc, user_id limit ${maxSimilarReaders})`
-  const profileColumns = sql`
-    , ${tbrCount} as pile, ${isNewReader} as "isNew", ${similarReaders} as "readersAlike"`
-  const { favourites, known, ...profile } = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(
-    db, tasteQuery(reader, excludedWork, profileColumns)))
-  return { taste: await buildTaste(db, { favourites, known }), ...profile }
+  const query = tasteQuery(reader, excludedWork, [
+    sql`${tbrCount} as pile`, sql`${isNewReader} as "isNew"`, sql`${similarReaders} as "readersAlike"`,
+  ])
+  const row = requireFound(await firstRow<ProfileRow>(db, query))
+  return {
+    taste: await buildTaste(db, row),
+    tbrCount: row.pile,
+    isNewReader: row.isNew,
+    similarReaderIds: row.readersAlike,
+  }
 }

@@ -14,13 +14,13 @@ export async function findLaterVolumes(
 ): Promise<ReadonlySet<Candidate>> {
   const possibleLaterVolumes = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
-  const worksByAuthor = new Map<Id, WorkTraits[]>()
+  const unreadWorksByAuthor = new Map<Id, WorkTraits[]>()
   for (const work of await loadUnreadOrDislikedWorks(db, reader, authors)) {
-    for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
+    for (const author of work.authors) unreadWorksByAuthor.set(author, [...unreadWorksByAuthor.get(author) ?? [], work])
   }
   return new Set(possibleLaterVolumes.filter(work => {
-    const unreadOfSameAuthors = work.authors.flatMap(author => worksByAuthor.get(author) ?? [])
-    return unreadOfSameAuthors.some(unread => isLaterVolumeThan(work, unread))
+    const otherWorksOfAuthors = work.authors.flatMap(author => unreadWorksByAuthor.get(author) ?? [])
+    return otherWorksOfAuthors.some(otherWork => isLaterVolumeThan(work, otherWork))
   }))
 }
 

@@ -44,7 +44,7 @@ export class SimilarityIndex<Book extends RatedWork> {
   private readonly byTag = new Map<string, Book[]>()
   private readonly byGenres = new Map<string, Book[]>()
   /** The most similar books for each combination of genres, grouped by their own genres. */
-  private readonly nearestCache = new Map<string, Book[][]>()
+  private readonly nearestGroupsCache = new Map<string, Book[][]>()
 
   constructor(books: readonly Book[]) {
     for (const book of books) {
@@ -56,7 +56,7 @@ export class SimilarityIndex<Book extends RatedWork> {
 
   /** Whether any book is similar to a work. Much faster than `findMostSimilar`. */
   hasSimilar(work: Omit<Traits, 'tags'>): boolean {
-    return work.authors.some(author => this.byAuthor.has(author)) || this.findNearest(work).length > 0
+    return work.authors.some(author => this.byAuthor.has(author)) || this.findNearestGroups(work).length > 0
   }
 
   /** Prefers books by the same author, then with the most common genres, then tags, then with a good rating. */
@@ -67,21 +67,21 @@ export class SimilarityIndex<Book extends RatedWork> {
       const closestInGenre = withHighest(bySameAuthor, book => countCommon(book.genres, work.genres))
       return pickFor(work.id, withHighest(closestInGenre, countCommonTags))
     }
-    const nearest = this.findNearest(work)
-    const isNearest = ({ genres }: Book) => nearest.includes(this.byGenres.get(genres.join()) ?? [])
+    const nearestGroups = this.findNearestGroups(work)
+    const isInNearestGroup = ({ genres }: Book) => nearestGroups.includes(this.byGenres.get(genres.join()) ?? [])
     const withSharedTag = work.tags.map(tag => this.byTag.get(tag) ?? [])
-      .filter(books => books.length <= maxBooksPerTag).flat().filter(isNearest)
-    return pickFor(work.id, withSharedTag.length ? withHighest(withSharedTag, countCommonTags) : nearest.flat())
+      .filter(books => books.length <= maxBooksPerTag).flat().filter(isInNearestGroup)
+    return pickFor(work.id, withSharedTag.length ? withHighest(withSharedTag, countCommonTags) : nearestGroups.flat())
   }
 
-  private findNearest({ genres }: Pick<Traits, 'genres'>): Book[][] {
+  private findNearestGroups({ genres }: Pick<Traits, 'genres'>): Book[][] {
     const key = genres.join()
-    const cached = this.nearestCache.get(key)
-    if (cached) return cached
-    const similar = [...this.byGenres.values()].filter(([book]) => book && areSimilar(book, { genres }))
-    const nearest = withHighest(similar, ([book]) => genreSimilarity(book?.genres ?? [], genres))
-    this.nearestCache.set(key, nearest)
-    return nearest
+    const cachedGroups = this.nearestGroupsCache.get(key)
+    if (cachedGroups) return cachedGroups
+    const similarGroups = [...this.byGenres.values()].filter(([book]) => book && areSimilar(book, { genres }))
+    const nearestGroups = withHighest(similarGroups, ([book]) => genreSimilarity(book?.genres ?? [], genres))
+    this.nearestGroupsCache.set(key, nearestGroups)
+    return nearestGroups
   }
 }
 

@@ -18,7 +18,7 @@ interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
 
 /** Explains why a work suits a reader. It compares as the tips do, so the sheet names the same book as the card. */
 export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
-  const { taste, readersAlike: similarReaderIds } = await loadReaderProfile(db, reader, workId)
+  const { taste, similarReaderIds } = await loadReaderProfile(db, reader, workId)
   const ratingBySimilarReaders = sql`(
     select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
     where work_id = works.id and counts and user_id = any(${sqlArray(similarReaderIds, 'uuid')}) having count(*) > 0)`
