@@ -19,17 +19,19 @@ export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<
     myRating: sql`work_ratings.rating`,
     myPercent: sql`mine.percent`,
   })
+  const shelvedCount = sql`(select count(*) from author_works where on_shelf)`
+  const unfinishedCount = sql`(select count(*) from author_works where not finished)`
   const author = jsonObject<Author>({
     id: sql`authors.id`,
     name: sql`name`,
     birthDate: sql`birth_date`,
     deathDate: sql`death_date`,
     booksCount: sql`(select count(*) from author_works)`,
-    inLibrary: sql`(select count(*) from author_works where on_shelf)`,
+    inLibrary: shelvedCount,
     myAverage: sql`(select round(avg(rating)::numeric, 1) from author_works)`,
     following: sql`author_follows.author_id is not null`,
     notify: sql`coalesce(notify, false)`,
-    toGo: sql`(select count(*) from author_works where not finished)`,
+    toGo: unfinishedCount,
     books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from author_works)`,
   })
   return requireFound(await queryJson<Author>(db, sql`
@@ -47,17 +49,19 @@ export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<
 }
 
 /** Follows or unfollows an author. Readers who turn on notifications also follow the author. */
-export async function followAuthor(db: Db, reader: Id, authorId: Id, request: AuthorFollow): Promise<AuthorFollow> {
+export async function updateAuthorFollow(
+  db: Db, reader: Id, authorId: Id, request: AuthorFollow,
+): Promise<AuthorFollow> {
   requireFound(await firstRow(db, sql`select from authors where id = ${authorId}`))
   const { notify } = request
   const following = request.following || notify
-  if (following) {
-    const wasNotifying = sql`author_follows.notify`
-    const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else excluded.notify_since end`
-    await db.insert(authorFollows).values({ userId: reader, authorId, notify })
-      .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify, notifySince } })
-  } else {
+  if (!following) {
     await db.delete(authorFollows).where(and(eq(authorFollows.userId, reader), eq(authorFollows.authorId, authorId)))
+    return { following, notify }
   }
+  const wasNotifying = sql`author_follows.notify`
+  const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else excluded.notify_since end`
+  await db.insert(authorFollows).values({ userId: reader, authorId, notify })
+    .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify, notifySince } })
   return { following, notify }
 }

@@ -71,21 +71,21 @@ function changeCover(
 }
 
 export function chooseCover(
-  db: Db, reader: Reader, workId: Id, choice: CoverChoiceRequest,
+  db: Db, reader: Reader, workId: Id, request: CoverChoiceRequest,
 ): Promise<JsonText<BookCover>> {
   return changeCover(db, reader, workId, async tx => {
-    const editionId = choice.choice === 'edition' ? choice.editionId : null
+    const { choice } = request
+    const editionId = request.choice === 'edition' ? request.editionId : null
     if (editionId) {
       requireFound(await firstRow(tx, sql`
         select from editions where id = ${editionId} and work_id = ${workId} and cover_id is not null`))
     }
-    if (choice.choice === 'photo') {
+    if (choice === 'photo') {
       requireFound(await firstRow(tx, sql`
         select from cover_choices where user_id = ${reader.id} and work_id = ${workId} and photo_id is not null`))
     }
-    const choiceColumns = { choice: choice.choice, editionId }
-    await tx.insert(coverChoices).values({ userId: reader.id, workId, ...choiceColumns })
-      .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: choiceColumns })
+    await tx.insert(coverChoices).values({ userId: reader.id, workId, choice, editionId })
+      .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: { choice, editionId } })
   })
 }
 
@@ -111,9 +111,10 @@ export function reportCover(
   db: Db, reader: Reader, workId: Id, report: CoverReport,
 ): Promise<JsonText<BookCover>> {
   return changeCover(db, reader, workId, async tx => {
+    const hasChosenCover = sql`chosen.work_id is not null`
     const shownPicture = requireFound(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
       select id, kind from pictures where id = (
-        select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
+        select case when ${hasChosenCover} then chosen.picture_id else works.cover_id end
         from works ${viewerJoins(reader.id)} where works.id = ${workId})`))
     if (!shownPicture.id || shownPicture.kind !== 'cover') throw new ApiError('not_found')
     try {

@@ -32,16 +32,16 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   if (!keys.key) return noMatches
   const { key, possibleSeries, withoutFillerWords } = keys
   const series = await findSeriesName(db, key, possibleSeries)
-  const uniqueWords = [...new Set(key.split(' '))].map(word => [word])
-  const exactIds = series
-    ? await findBestMatches(db, reader, query, hasWholeWords(series), [key, series])
-    : await findBestMatches(db, reader, query, hasWords(uniqueWords), [key])
+  const uniqueWords = [...new Set(key.split(' '))]
+  const hasAllWords = series ? hasWholeWords(series) : hasWords(uniqueWords.map(word => [word]))
+  const exactIds = await findBestMatches(db, reader, query, hasAllWords, series ? [key, series] : [key])
   if (exactIds.length) return { ids: exactIds, areExact: true, suggestion: null, series }
 
   const volumes = await findVolumes(db, reader, key, possibleSeries, query)
   if (volumes) return volumes
   const variantIds = await findSpellingVariants(db, reader, query, keys)
-  return variantIds.length ? { ...noMatches, ids: variantIds } : findSimilarWords(db, key, withoutFillerWords, query)
+  if (variantIds.length) return { ...noMatches, ids: variantIds }
+  return findMisspelledWorks(db, key, withoutFillerWords, query)
 }
 
 type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
@@ -59,13 +59,14 @@ async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
 
 function findSpellingVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys): Promise<Id[]> {
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
-  const titles = [withoutArticle(key), ...withoutSubtitle ? [withoutSubtitle] : []]
-  const conditions = [
-    ...titles.map(title => searchTextHas(`| ${title} |`)),
+  const titleVariants = [withoutArticle(key), withoutSubtitle].filter(Boolean)
+  const hasElisions = withoutElisions !== withoutFillerWords
+  const variantConditions = [
+    ...titleVariants.map(title => searchTextHas(`| ${title} |`)),
     ...spellingVariants(key, withoutFillerWords).map(hasWords),
-    ...withoutElisions === withoutFillerWords ? [] : [hasWholeWords(withoutElisions)],
+    ...hasElisions ? [hasWholeWords(withoutElisions)] : [],
   ]
-  const hasAnyVariant = sql`(${sql.join(conditions, sql` or `)})`
+  const hasAnyVariant = sql`(${sql.join(variantConditions, sql` or `)})`
   return findBestMatches(db, reader, query, hasAnyVariant, [...new Set([withoutFillerWords, withoutElisions])])
 }
 
@@ -217,20 +218,11 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
   return matchingWorks.map(work => work.id)
 }
 
-interface Candidate { id: Id, searchText: string }
-
 /** Finds works with a similar word for each word of the text. For less similar ones, it only suggests a correction. */
-async function findSimilarWords(
+async function findMisspelledWorks(
   db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
 ): Promise<CatalogueMatches> {
-  const mayHaveSimilarWords = sql.join(keyWithoutFillers.split(' ').map(mayHaveSimilarWord), sql` and `)
-  const candidates = await rows<Candidate>(db, sql`
-    with candidates as materialized (
-      select id, search_text, first_published from works where ${mayHaveSimilarWords} ${filters(query)}
-      order by word_similarity(${keyWithoutFillers}, search_text) desc limit ${maxCandidates}
-    )
-    select id, search_text as "searchText" from candidates
-    order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
+  const candidates = await loadSimilarCandidates(db, keyWithoutFillers, query)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
       const match = fuzzyMatch(keyWithoutFillers, searchText, tolerance)
@@ -243,6 +235,17 @@ async function findSimilarWords(
   if (!bestMatch) return noMatches
   const correctedWords = key.split(' ').map(word => bestMatch.corrections.get(word) ?? word)
   return { ...noMatches, suggestion: correctedWords.join(' ') }
+}
+
+function loadSimilarCandidates(db: Db, text: string, query: SearchQuery): Promise<{ id: Id, searchText: string }[]> {
+  const mayHaveSimilarWords = sql.join(text.split(' ').map(mayHaveSimilarWord), sql` and `)
+  return rows(db, sql`
+    with candidates as materialized (
+      select id, search_text, first_published from works where ${mayHaveSimilarWords} ${filters(query)}
+      order by word_similarity(${text}, search_text) desc limit ${maxCandidates}
+    )
+    select id, search_text as "searchText" from candidates
+    order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
 }
 
 /**

@@ -1,7 +1,7 @@
 import * as input from '@contract/requests/books'
 import { localDate } from '../http/days'
 import { megabyte, Routes } from '../http/routes'
-import { loadAuthorPage, followAuthor } from './authors'
+import { loadAuthorPage, updateAuthorFollow } from './authors'
 import { chooseCover, loadCoverChoice, reportCover, setCoverPhoto } from './covers'
 import { loadBookDetail } from './detail'
 import { addManualBook } from './manual'
@@ -41,4 +41,4 @@ books.reader('POST /books/:id/cover-report', { body: input.coverReport }, ({ db,
 books.reader('GET /authors/:id', {}, ({ db, reader, params }) => loadAuthorPage(db, reader.id, params.id))
 
 books.reader('PUT /authors/:id/follow', { body: input.authorFollow }, ({ db, reader, params, body }) =>
-  followAuthor(db, reader.id, params.id, body))
+  updateAuthorFollow(db, reader.id, params.id, body))

@@ -36,19 +36,8 @@ export function readStarterFile(text: string): StarterWork[] {
     const values = line.split('\t')
     const readText = (column: string) => values[columns.indexOf(column)] ?? ''
     const readList = (column: string, separator = ',') => readText(column).split(separator).filter(Boolean)
-    const title = readText('title')
-    const originalTitle = readText('original_title')
-    const originalLanguage = readText('original_language')
-    const moreTitles = readList('also', ' / ')
-    const mainTitles = originalTitle
-      ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
-      : [`${originalLanguage}:${title}`]
-    const titlesWithoutLanguage = moreTitles.filter(text => !titleWithLanguage.test(text))
-    const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
     return {
-      title,
-      titles: titlesByLanguage([...mainTitles, ...moreTitles]),
-      otherTitles: [...originalTitle ? [originalTitle] : [], ...titlesWithoutLanguage, ...titlesWithoutSeries],
+      ...parseTitles(readText('title'), readText('original_title'), readText('original_language'), readList('also', ' / ')),
       authors: readList('authors', '; ').map(name => ({ name })),
       firstPublished: Number(readText('year')),
       pages: Number(readText('pages')),
@@ -58,6 +47,20 @@ export function readStarterFile(text: string): StarterWork[] {
       cover: readText('cover') || undefined,
     }
   })
+}
+
+/** Without an original title, the main title is in the original language. Otherwise, it's the English one. */
+function parseTitles(title: string, originalTitle: string, originalLanguage: string, moreTitles: string[]) {
+  const mainTitles = originalTitle
+    ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
+    : [`${originalLanguage}:${title}`]
+  const titlesWithoutLanguage = moreTitles.filter(text => !titleWithLanguage.test(text))
+  const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
+  return {
+    title,
+    titles: titlesByLanguage([...mainTitles, ...moreTitles]),
+    otherTitles: [originalTitle, ...titlesWithoutLanguage, ...titlesWithoutSeries].filter(Boolean),
+  }
 }
 
 /** Adds the books that ship with Ruvo to the catalogue, at the first start and whenever their files have changed. */
@@ -125,15 +128,15 @@ async function addCovers(tx: Db, covers: { cover: string, workId: Id }[]) {
   const tints = JSON.parse(tintsFile) as Record<string, string | null>
   const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
     select id from works where cover_id is null and id = any(${sqlArray(covers.map(({ workId }) => workId), 'uuid')})`)
-  const pictures: { id: Id, picture: Id }[] = []
+  const storedCovers: { id: Id, picture: Id }[] = []
   for (const { id } of worksWithoutCover) {
     const { cover: fileName = '' } = covers.find(({ workId }) => workId === id) ?? {}
     const sizes = await Promise.all(coverWidths.map(async width => ({
       width, data: await readFile(new URL(`covers/${width}/${fileName}.jpg`, starterFolder)),
     })))
-    pictures.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[fileName] ?? null, sizes }) })
+    storedCovers.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[fileName] ?? null, sizes }) })
   }
   await tx.execute(sql`
     update works set cover_id = picture
-    from json_to_recordset(${JSON.stringify(pictures)}::json) as covers (id uuid, picture uuid) where works.id = covers.id`)
+    from json_to_recordset(${JSON.stringify(storedCovers)}::json) as covers (id uuid, picture uuid) where works.id = covers.id`)
 }

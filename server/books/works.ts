@@ -70,30 +70,31 @@ export async function requireWork(db: Db, workId: Id) {
  * Adds works to the catalogue and returns their ids in the same order. A work that is already there keeps its id and
  * its data, and only gains what was missing.
  */
-export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
-  if (!facts.length) return []
+export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
+  if (!works.length) return []
   // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
-  const { books, works: catalogue } = await compareWithCatalogue(tx, facts)
+  const { books: descriptions, works: catalogue } = await compareWithCatalogue(tx, works)
   const newWorks: IdentifiedWork[] = []
   const knownWorks: IdentifiedWork[] = []
-  const ids = books.map((book, index) => {
-    const work = facts[index]!
-    const knownId = work.id ?? (catalogue.find(book) ?? catalogue.findLoosely(book))?.id
+  const ids = works.map((work, index) => {
+    const description = descriptions[index]!
+    const knownId = work.id ?? (catalogue.find(description) ?? catalogue.findLoosely(description))?.id
     if (knownId) {
       knownWorks.push({ ...work, id: knownId })
       return knownId
     }
     const id = randomUUID()
     newWorks.push({ ...work, id })
-    catalogue.add({ ...book, id, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
+    const { title } = description
+    catalogue.add({ ...description, id, titles: [title], ownTitles: [title], writtenTitle: work.title })
     return id
   })
   await insertWorks(tx, newWorks)
   await completeWorks(tx, knownWorks)
-  await saveAuthorKeys(tx, facts.flatMap(work => work.authors))
-  await addEditions(tx, facts.map((work, index) => ({ workId: ids[index] ?? '', editions: work.editions ?? [] })))
+  await saveAuthorKeys(tx, works.flatMap(work => work.authors))
+  await addEditions(tx, works.map((work, index) => ({ workId: ids[index] ?? '', editions: work.editions ?? [] })))
   return ids
 }
 

@@ -23,7 +23,7 @@ export class CatalogueUnavailable extends Error {}
 /** The timeout for readers includes the wait in the queue. The general one only starts when the request is sent. */
 const [readerTimeoutMs, requestTimeoutMs] = [5000, 20_000]
 /** Requests are retried for this long if the rate limit is exceeded. Then the catalogue counts as unavailable. */
-const maxRefusalMs = minuteMs
+const maxRateLimitedMs = minuteMs
 const outageMs = minuteMs
 /** The row of `job_runs` that tells all servers about an outage. */
 const outageJobName = 'outside catalogue away'
@@ -59,30 +59,35 @@ export async function fetchFromCatalogue<T>(
   if (!ignoresOutage && await hasOutage(db)) throw new CatalogueUnavailable()
   const signal = isAwaited ? AbortSignal.timeout(readerTimeoutMs) : shutdownSignal
   const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
-  let firstRefusedAt: Date | undefined
+  let rateLimitedSince: Date | undefined
   for (;;) {
-    const isRetry = firstRefusedAt !== undefined
+    const isRetry = rateLimitedSince !== undefined
     await waitForRequestSlot(context, signal, isRetry).catch(() => { throw new CatalogueUnavailable() })
     if (isShuttingDown()) throw new CatalogueUnavailable()
-    const startedAt = performance.now()
+    const sentAtMs = performance.now()
     try {
       const response = await sendRequest(config, address, signal)
       if (response.kind === 'success') return schema.parse(response.json)
       if (response.kind === 'rejected') return null
       await pauseRequests(db, response.retryAfterMs)
-      firstRefusedAt ??= now()
-      const mustGiveUp = firstRefusedAt <= ago(maxRefusalMs)
-      if (mustGiveUp) {
-        rejectWaitingRequests()
-        throw new CatalogueUnavailable()
-      }
     } catch {
-      // If the request spent most of its time in the queue, a timeout doesn't mean an outage.
-      const hadTime = !signal.aborted || performance.now() - startedAt > readerTimeoutMs / 2
-      if (isAwaited && hadTime) await recordOutage(db)
+      await recordOutageIfLikely(context, signal, sentAtMs)
+      throw new CatalogueUnavailable()
+    }
+    rateLimitedSince ??= now()
+    const mustGiveUp = rateLimitedSince <= ago(maxRateLimitedMs)
+    if (mustGiveUp) {
+      rejectWaitingRequests()
+      await recordOutageIfLikely(context, signal, sentAtMs)
       throw new CatalogueUnavailable()
     }
   }
+}
+
+/** Records an outage after a failed request, unless it timed out because it spent most of its time in the queue. */
+async function recordOutageIfLikely({ db, isAwaited }: CatalogueContext, signal: AbortSignal, sentAtMs: number) {
+  const hadEnoughTime = !signal.aborted || performance.now() - sentAtMs > readerTimeoutMs / 2
+  if (isAwaited && hadEnoughTime) await recordOutage(db)
 }
 
 /** A request is rejected if it is invalid or the record doesn't exist. That is no outage. */

@@ -14,9 +14,9 @@ const maxRedirects = 4
 
 /** Downloads a cover and adds it to the work or edition, unless it already has one. */
 export async function fetchAndStoreCover(
-  { db, config }: CatalogueContext, table: typeof works | typeof editions, id: Id, cover: number,
+  { db, config }: CatalogueContext, table: typeof works | typeof editions, id: Id, outsideCoverId: number,
 ) {
-  const bytes = await fetchPicture(config, cover)
+  const bytes = await fetchPicture(config, outsideCoverId)
   const picture = bytes && await decodePicture(bytes)
   // The catalogue sends a single pixel if it has no cover.
   if (!picture || picture.width < 2) return
@@ -34,10 +34,10 @@ export async function fetchAndStoreCover(
  * Downloads a picture. Follows redirects only to the configured hosts. Returns null if there is no picture, for example
  * with status 404.
  */
-async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
+async function fetchPicture(config: Config, outsideCoverId: number): Promise<Buffer | null> {
   if (!config.catalogueCoversUrl) return null
   const signal = AbortSignal.timeout(timeoutMs)
-  let address = new URL(`${config.catalogueCoversUrl}/b/id/${cover}-L.jpg?default=false`)
+  let address = new URL(`${config.catalogueCoversUrl}/b/id/${outsideCoverId}-L.jpg?default=false`)
   try {
     for (let redirects = 0; redirects <= maxRedirects && isAllowedHost(config, address); redirects++) {
       const response = await fetch(address, {

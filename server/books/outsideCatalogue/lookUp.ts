@@ -47,7 +47,11 @@ async function fetchMissingCovers(context: CatalogueContext, workIds: readonly I
     // This marks the work, so that no other server or reader looks it up, too.
     const work = await firstRow<KnownWork>(db, sql`
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${needsCover()} returning ${knownWorkColumns}`)
-    if (work) await retryLaterIfUnavailable(db, id, async () => addCover(context, id, await findWork(context, work)))
+    if (!work) continue
+    await retryLaterIfUnavailable(db, id, async () => {
+      const searchResult = await findAndUpdateWork(context, work)
+      await addCover(context, id, searchResult)
+    })
   }
 }
 
@@ -94,7 +98,7 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
 
 /** Waits only for the editions and their covers. The rest loads in the background, even if covers are unavailable. */
 async function addDetails(context: CatalogueContext, work: KnownWork) {
-  const searchResult = work.outsideKey ? null : await findWork(context, work)
+  const searchResult = work.outsideKey ? null : await findAndUpdateWork(context, work)
   const outsideKey = work.outsideKey ?? searchResult?.key
   if (!outsideKey) return
   const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
@@ -125,21 +129,24 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
 const maxSearchResults = 5
 
 /** Finds a work in the outside catalogue by title and author, and stores its data. */
-async function findWork(context: CatalogueContext, { id, title, author }: KnownWork) {
+async function findAndUpdateWork(context: CatalogueContext, { id, title, author }: KnownWork) {
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)
   const results = response?.docs ?? []
   const facts = results.map(result => factsOfWork(result))
   const { books, works: knownWorks } = await compareWithCatalogue(context.db, facts)
-  const match = results[books.findIndex(book => knownWorks.find(book)?.id === id)]
-  if (!match) return null
-  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(match), id }]))
-  return match
+  const matchingIndex = books.findIndex(book => knownWorks.find(book)?.id === id)
+  const matchingResult = results[matchingIndex]
+  if (!matchingResult) return null
+  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(matchingResult), id }]))
+  return matchingResult
 }
 
-async function addCover(context: CatalogueContext, workId: Id, searchResult: Awaited<ReturnType<typeof findWork>>) {
-  const cover = searchResult?.cover_i
-  if (cover) await queueDownload(() => fetchAndStoreCover(context, works, workId, cover))
+type SearchResult = Awaited<ReturnType<typeof findAndUpdateWork>>
+
+async function addCover(context: CatalogueContext, workId: Id, searchResult: SearchResult) {
+  const outsideCoverId = searchResult?.cover_i
+  if (outsideCoverId) await queueDownload(() => fetchAndStoreCover(context, works, workId, outsideCoverId))
 }
 
 async function addDescription(context: CatalogueContext, id: Id, outsideKey: string) {
@@ -168,14 +175,14 @@ async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork,
 async function addEditionCovers(
   context: CatalogueContext, workId: Id, outsideEditions: ReturnType<typeof factsOfEdition>[],
 ) {
-  const coversByKey = new Map(outsideEditions.flatMap(({ cover, outsideKey: key }) =>
-    cover && key ? [[key, cover] as const] : []))
+  const coverIdsByKey = new Map(outsideEditions.flatMap(({ outsideCoverId, outsideKey }) =>
+    outsideCoverId && outsideKey ? [[outsideKey, outsideCoverId] as const] : []))
   const editionsWithoutCover = await rows<{ id: Id, key: string }>(context.db, sql`
     select id, outside_key as key from editions
-    where work_id = ${workId} and cover_id is null and outside_key = any(${sqlArray([...coversByKey.keys()], 'text')})
+    where work_id = ${workId} and cover_id is null and outside_key = any(${sqlArray([...coverIdsByKey.keys()], 'text')})
     limit ${maxCovers}`)
   await Promise.all(editionsWithoutCover.map(({ id, key }) => {
-    const fetchCover = () => fetchAndStoreCover(context, editions, id, coversByKey.get(key) ?? 0)
+    const fetchCover = () => fetchAndStoreCover(context, editions, id, coverIdsByKey.get(key) ?? 0)
     return retryLaterIfUnavailable(context.db, workId, () => queueDownload(fetchCover))
   }))
 }

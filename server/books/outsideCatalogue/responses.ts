@@ -86,16 +86,17 @@ export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isb
 const maxIsbns = 60
 
 export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?: string): WorkFacts {
-  const isbnLanguage = (searchedIsbn && languageOfIsbn(searchedIsbn)) || undefined
-  const editions = result.editions.map(({ title, language: [code] }) => ({
-    title, language: code ? languageOf(code) : isbnLanguage,
+  const languageOfSearchedIsbn = (searchedIsbn && languageOfIsbn(searchedIsbn)) || undefined
+  const matchingEditions = result.editions.map(({ title, language: [code] }) => ({
+    title, language: code ? languageOf(code) : languageOfSearchedIsbn,
   }))
   const searchedEdition = searchedIsbn
-    ? [{ isbn: searchedIsbn, language: editions[0]?.language ?? isbnLanguage }]
+    ? [{ isbn: searchedIsbn, language: matchingEditions[0]?.language ?? languageOfSearchedIsbn }]
     : []
+  const otherEditions = result.isbn.slice(0, maxIsbns).map(isbn => ({ isbn }))
   return {
     title: result.title,
-    titles: titlesOf(editions),
+    titles: titlesOf(matchingEditions),
     otherTitles: [result.title],
     authors: result.author_name.map((name, index) => ({ name, outsideKey: result.author_key[index] })),
     firstPublished: result.first_publish_year,
@@ -104,7 +105,7 @@ export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?:
     tags: tagsOf(result.subject),
     languages: [...new Set(result.language.map(languageOf))],
     outsideKey: result.key,
-    editions: [...searchedEdition, ...result.isbn.slice(0, maxIsbns).map(isbn => ({ isbn }))],
+    editions: [...searchedEdition, ...otherEditions],
   }
 }
 
@@ -126,7 +127,7 @@ const withoutBracket = (title: string) => title.replace(/\s*[([][^()[\]]*[)\]]$/
 
 export function factsOfEdition(
   edition: z.infer<typeof editionRecord>,
-): EditionFacts & { title?: string, cover?: number } {
+): EditionFacts & { title?: string, outsideCoverId?: number } {
   const [language] = edition.languages
   const [year] = /\b\d{4}\b/.exec(edition.publish_date ?? '') ?? []
   return {
@@ -137,6 +138,6 @@ export function factsOfEdition(
     year: year ? Number(year) : undefined,
     pages: edition.number_of_pages,
     outsideKey: edition.key,
-    cover: edition.covers,
+    outsideCoverId: edition.covers,
   }
 }

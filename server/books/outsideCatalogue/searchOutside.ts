@@ -22,7 +22,7 @@ export const toCatalogueQuery = (text: string): CatalogueQuery =>
 interface OutsideMatches {
   ids: Id[]
   /** Covers for the works that have none yet. */
-  covers: { workId: Id, cover: number }[]
+  covers: { workId: Id, outsideCoverId: number }[]
 }
 
 /**
@@ -44,8 +44,8 @@ export async function searchOutside(
       update works set looked_up_at = ${now().toISOString()}
       where id = any(${sqlArray(ids, 'uuid')}) and cover_id is null returning id`)
     const covers = worksWithoutCover.flatMap(({ id }) => {
-      const cover = results[ids.indexOf(id)]?.cover_i
-      return cover ? [{ workId: id, cover }] : []
+      const outsideCoverId = results[ids.indexOf(id)]?.cover_i
+      return outsideCoverId ? [{ workId: id, outsideCoverId }] : []
     })
     return { ids: [...new Set(ids)], covers }
   })
@@ -53,9 +53,9 @@ export async function searchOutside(
 
 /** Downloads covers and waits for them until the timeout. Unfinished downloads continue in the background. */
 export function fetchCovers(context: CatalogueContext, covers: OutsideMatches['covers'], timeoutMs: number): Promise<boolean> {
-  const download = ({ workId, cover }: OutsideMatches['covers'][number]) => {
-    const fetchOne = () => fetchAndStoreCover(context, works, workId, cover)
-    return retryLaterIfUnavailable(context.db, workId, () => queueDownload(fetchOne))
+  const download = ({ workId, outsideCoverId }: OutsideMatches['covers'][number]) => {
+    const fetchCover = () => fetchAndStoreCover(context, works, workId, outsideCoverId)
+    return retryLaterIfUnavailable(context.db, workId, () => queueDownload(fetchCover))
   }
   return waitUpTo(timeoutMs, () => Promise.all(covers.map(download)))
 }
