@@ -24,7 +24,7 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
     select author_id as id, key from author_spellings where key = any(${keys})
     union all select id, key from authors where key = any(${keys})`)
   const knownIds = new Map(knownAuthors.map(({ id, key }) => [key, id]))
-  const addedIds = await addUnknownAuthors(tx, credits.filter(({ key }) => !knownIds.has(key)))
+  const addedIds = await findSimilarOrAddAuthors(tx, credits.filter(({ key }) => !knownIds.has(key)))
   return new Map(credits.flatMap(({ name, key }) => {
     const id = knownIds.get(key) ?? addedIds.get(key)
     return id ? [[name, id]] : []
@@ -34,7 +34,7 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
 interface Credit { name: string, key: string }
 interface KnownAuthor { id: Id, key: string }
 
-async function addUnknownAuthors(tx: Db, credits: Credit[]): Promise<Map<string, Id>> {
+async function findSimilarOrAddAuthors(tx: Db, credits: Credit[]): Promise<Map<string, Id>> {
   const idsByKey = new Map<string, Id>()
   const idsByNormalizedName = await findSimilarAuthors(tx, credits.map(({ key }) => key))
   const newAuthors: (typeof authors.$inferInsert)[] = []

@@ -175,10 +175,11 @@ const searchTextMatches = (key: string) => ({
 /** Ranks a match quickly, to choose the candidates for `exactRank`. */
 function roughRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
+  const rankByOtherKeys = otherKeys.length ? roughRank(otherKeys) : sql`0`
   return sql`case
     when ${startsTitle} then case when ${isTitle} then 1 else 2 end
     when ${isInAuthors} then case when ${isAuthor} then 3 else 4 end
-    else 5 ${otherKeys.length ? sql`+ ${roughRank(otherKeys)}` : sql``} end`
+    else 5 + ${rankByOtherKeys} end`
 }
 
 /** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
@@ -188,6 +189,7 @@ function exactRank([key = '', ...otherKeys]: string[]): SQL {
   const hasElision = sql`title ~ '[''’]'`
   const isInShownTitle = sql`' ' || shown_key like ${startsWord}
     and (not ${hasElision} or ' ' || search_key(${titleWithSplitElisions}) like ${startsWord})`
+  const rankByOtherKeys = otherKeys.length ? exactRank(otherKeys) : sql`0`
   return sql`case
     when shown_key = ${key} then 1
     when ${isTitle} then 2
@@ -197,7 +199,7 @@ function exactRank([key = '', ...otherKeys]: string[]): SQL {
     when ${isInAuthors} then 6
     when ${isInShownTitle} then 7
     when ${startsTitle} then 8
-    else 9 ${otherKeys.length ? sql`+ ${exactRank(otherKeys)}` : sql``} end`
+    else 9 + ${rankByOtherKeys} end`
 }
 
 /** Without this split, the title "D'une vie" would have the word "dune". */

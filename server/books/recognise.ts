@@ -51,7 +51,8 @@ async function findSimilarWorks(
 ): Promise<CatalogueWork[]> {
   const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
   const outsideKeys = sqlArray(books.flatMap(book => book.outsideKey ?? []), 'text')
-  const withSameIsbn = sql`select work_id from editions where isbn13 = any(${isbns}) and not typed`
+  const hasSameVerifiedIsbn = sql`editions.isbn13 = any(${isbns}) and not editions.typed`
+  const withSameIsbn = sql`select work_id from editions where ${hasSameVerifiedIsbn}`
   const withSameOutsideKey = sql`select id from works where outside_key = any(${outsideKeys})`
   const withSimilarTitle = worksWithSimilarTitle(books, allowPartialTitles)
   const works = await rows<CatalogueWork>(db, sql`
@@ -60,7 +61,7 @@ async function findSimilarWorks(
       first_published as year, outside_key as "outsideKey",
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,
-      array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns}) and not typed) as isbns
+      array(select isbn13 from editions where work_id = works.id and ${hasSameVerifiedIsbn}) as isbns
     from works where id in (${withSameIsbn} union ${withSameOutsideKey} union ${withSimilarTitle})
     order by created_at, id`)
   return works.map(work => ({

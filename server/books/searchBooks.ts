@@ -30,8 +30,8 @@ export async function search(
     return loadSearchResponse(context.db, reader.id, query.q, matches, pending)
   }
   if (canSearchOutside && !matches.areExact) {
-    const isLatestSearch = isValidIsbn(query.q) || await survivesDebounce(reader.sessionId)
-    if (isLatestSearch) return searchOutsideToo(context, reader, query, matches)
+    const maySearchNow = isValidIsbn(query.q) || await survivesDebounce(reader.sessionId)
+    if (maySearchNow) return searchOutsideToo(context, reader, query, matches)
   }
   return loadSearchResponse(context.db, reader.id, query.q, matches, false)
 }
@@ -41,8 +41,8 @@ export async function searchRemote(context: CatalogueContext, reader: Reader, qu
   const { db } = context
   if (!query.q || !isCatalogueConfigured(context)) return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   // During an outage the search fails at once, so there is no need to wait for a pause in typing.
-  const isLatestSearch = await hasOutage(db) || await survivesDebounce(reader.sessionId)
-  if (!isLatestSearch) {
+  const maySearchNow = await hasOutage(db) || await survivesDebounce(reader.sessionId)
+  if (!maySearchNow) {
     await refundCalls(context, 'remoteSearch', reader.id)
     return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   }
@@ -89,6 +89,6 @@ async function combineMatches(
   const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
   const matchingOutsideIds = await filterWorks(db, outsideIds, query)
   const ids = [...new Set([...ownIds, ...matchingOutsideIds])].slice(0, query.limit)
-  const { suggestion } = ids.length ? noMatches : await findWorks(db, reader.id, query)
+  const suggestion = ids.length ? null : (await findWorks(db, reader.id, query)).suggestion
   return { ...ownMatches, ids, suggestion }
 }

@@ -80,7 +80,8 @@ export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
   const knownWorks: IdentifiedWork[] = []
   const ids = works.map((work, index) => {
     const description = descriptions[index]!
-    const knownId = work.id ?? (catalogue.find(description) ?? catalogue.findLoosely(description))?.id
+    const matchingWork = catalogue.find(description) ?? catalogue.findLoosely(description)
+    const knownId = work.id ?? matchingWork?.id
     if (knownId) {
       knownWorks.push({ ...work, id: knownId })
       return knownId

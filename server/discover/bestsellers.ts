@@ -98,12 +98,14 @@ function loadWorksOfLists(
 export function buildBestsellerLists(
   { works, genres, updatedOn }: BestsellerRanking, buildTip: TipBuilder,
 ): BestsellerLists {
-  const buildEntry = ({ id, list: _, ...facts }: RankedWork) => {
+  const buildEntries = ({ id, genre, myRating, new: isNew }: RankedWork) => {
     const tip = buildTip(id, null)
-    return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
+    if (!tip) return []
+    const { myStatus, myUserBookId } = tip.book
+    return [{ ...tip, genre, myRating, new: isNew, myStatus, myUserBookId }]
   }
   const lists = genres.map(genre => {
-    const entries = works.filter(work => work.list === genre).flatMap(buildEntry)
+    const entries = works.filter(work => work.list === genre).flatMap(buildEntries)
     return { genre, books: entries.map((entry, index) => ({ ...entry, rank: index + 1 })) }
   })
   return { lists, updatedOn }

@@ -71,7 +71,9 @@ function friendActivities(reader: Id, friends: Friends, workIds: readonly Id[]):
     from user_books cross join lateral (select ${visibleRating(reader)} as visible_rating) rated
     where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}
     union all
-    select from_id, work_id, created_at, 0, ${priorityOf('recommended')}, null, null from recommendations
+    select from_id as friend, work_id, created_at as at, 0 as reread_index, ${priorityOf('recommended')} as priority,
+      null as page, null as rating
+    from recommendations
     where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})`
 }
 

@@ -13,27 +13,27 @@ const maxPossibleTips = { forYou: 50, fromShelf: 100, season: 36, similar: 30, r
 export const filterByMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
   works.filter(work => !mood || fitsMood(mood, work))
 
-/** The works that may appear on the page, with spares in case some are dropped. `ranked` starts with the best. */
+/** The works that may appear on the page, with spares in case some are dropped. `rankedWorks` starts with the best. */
 export const possibleTips = (
-  pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery,
+  pool: readonly Candidate[], rankedWorks: readonly Candidate[], taste: Taste, query: FeedQuery,
 ) => [
-  ...putPersonalTipsFirst(ranked, taste).slice(0, maxPossibleTips.forYou),
-  ...ranked.filter(taste.hasSimilar).slice(0, maxPossibleTips.fromShelf),
-  ...seasonTips(ranked, query.season, taste).slice(0, maxPossibleTips.season),
+  ...putPersonalTipsFirst(rankedWorks, taste).slice(0, maxPossibleTips.forYou),
+  ...rankedWorks.filter(taste.hasSimilar).slice(0, maxPossibleTips.fromShelf),
+  ...seasonTips(rankedWorks, query.season, taste).slice(0, maxPossibleTips.season),
   ...lovedBySimilarReaders(filterByMood(pool, query)).slice(0, maxPossibleTips.similar),
   ...pool.toSorted(byHighestScore(...popularityScores)).slice(0, maxPossibleTips.rate),
 ]
 
 /** Builds the lists of the page. Only the list of friends includes later volumes of a series. */
 export function buildLists(
-  pool: readonly Candidate[], ranked: readonly Candidate[], laterVolumes: ReadonlySet<Candidate>,
+  pool: readonly Candidate[], rankedWorks: readonly Candidate[], laterVolumes: ReadonlySet<Candidate>,
   taste: Taste, query: FeedQuery,
 ) {
-  const forYou = limitPerAuthor(putPersonalTipsFirst(ranked, taste), maxTipsPerAuthor).slice(0, maxTips.forYou)
+  const forYou = limitPerAuthor(putPersonalTipsFirst(rankedWorks, taste), maxTipsPerAuthor).slice(0, maxTips.forYou)
   // The page shows all lists together, so works in its top list come last in the others.
   const isNotInForYou = (work: Candidate) => !forYou.includes(work)
-  const similarToOwnBooks = ranked.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
-  const fittingSeason = seasonTips(moveToFront(isNotInForYou, ranked), query.season, taste)
+  const similarToOwnBooks = rankedWorks.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
+  const fittingSeason = seasonTips(moveToFront(isNotInForYou, rankedWorks), query.season, taste)
   const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
   const withoutLaterVolumes = pool.filter(work => !laterVolumes.has(work))
   const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
@@ -48,10 +48,10 @@ export function buildLists(
 }
 
 /** Puts works first that match the reader's own books or genres, or that similar readers like. */
-function putPersonalTipsFirst(ranked: readonly Candidate[], taste: Taste): Candidate[] {
+function putPersonalTipsFirst(rankedWorks: readonly Candidate[], taste: Taste): Candidate[] {
   const hasPersonalReason = (work: Candidate) =>
     taste.hasSimilar(work) || !!similarReadersReason(work) || overlaps(work.genres, taste.favourites)
-  return moveToFront(hasPersonalReason, ranked)
+  return moveToFront(hasPersonalReason, rankedWorks)
 }
 
 const latestFriendActivityFirst = byHighestScore(
@@ -68,9 +68,9 @@ const lovedBySimilarReaders = (works: readonly Candidate[]) => works
   ))
 
 /** Works that mention the season, then works of its genres. If the reader prefers some genres, only those count. */
-function seasonTips(ranked: readonly Candidate[], season: Season, { preferredGenres }: Taste): Candidate[] {
+function seasonTips(rankedWorks: readonly Candidate[], season: Season, { preferredGenres }: Taste): Candidate[] {
   const hasPreferredGenre = (work: Candidate) => !preferredGenres.length || overlaps(work.genres, preferredGenres)
-  const fitting = ranked.filter(work => fitsSeason(work, season) && hasPreferredGenre(work))
+  const fitting = rankedWorks.filter(work => fitsSeason(work, season) && hasPreferredGenre(work))
   return moveToFront(work => work.seasons.includes(season), fitting)
 }
 

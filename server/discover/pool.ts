@@ -195,7 +195,8 @@ interface GenreList { combinations: Genre[][], maxWorks: number }
 
 /** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
 function worksByGenre(lists: GenreList[], { isNewReader }: PoolQuery, condition = sql`true`): SQL {
-  const coversFirst = isNewReader ? sql`cover_file is null, ` : sql``
+  const mostTranslatedFirst = [sql`cardinality(languages) desc`, sql`id`]
+  const sortOrder = isNewReader ? [sql`cover_file is null`, ...mostTranslatedFirst] : mostTranslatedFirst
   const worksWithGenres = (genres: SQL) => sql`
     select id from (
       select id, languages, cover_file from works
@@ -203,7 +204,7 @@ function worksByGenre(lists: GenreList[], { isNewReader }: PoolQuery, condition 
         and ${condition} and id not in (select work_id from excluded)
       order by id limit ${maxExaminedPerCombination}
     ) examined
-    order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perGenreCombination}`
+    order by ${sql.join(sortOrder, sql`, `)} limit ${limits.perGenreCombination}`
   const worksOfList = (list: SQL) => sql`
     select works.id from json_array_elements(${list} -> 'combinations') with ordinality combination (genres, rank)
       cross join lateral (${worksWithGenres(sql`combination.genres`)}) works
@@ -235,13 +236,13 @@ async function loadGenreLists(
 async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
   // The recursive query skips along the index from one combination to the next, instead of reading all works.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
-    with recursive sets as (
+    with recursive combinations as (
       (select genres from works order by genres limit 1)
       union all
-      select (select works.genres from works where works.genres > sets.genres order by works.genres limit 1)
-      from sets where sets.genres is not null
+      select (select works.genres from works where works.genres > combinations.genres order by works.genres limit 1)
+      from combinations where combinations.genres is not null
     )
-    select json_agg(genres) as sets from sets where genres is not null`)
+    select json_agg(genres) as sets from combinations where genres is not null`)
   return stored?.sets ?? []
 }
 

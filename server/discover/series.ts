@@ -12,7 +12,8 @@ const maxWorksPerAuthor = 300
 export async function findLaterVolumes(
   db: Db, reader: Id, works: readonly Candidate[],
 ): Promise<ReadonlySet<Candidate>> {
-  const possibleLaterVolumes = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
+  const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || heroTags(work).length > 0
+  const possibleLaterVolumes = works.filter(mayBeLaterVolume)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
   const unreadWorksByAuthor = new Map<Id, WorkTraits[]>()
   for (const work of await loadUnreadOrDislikedWorks(db, reader, authors)) {
@@ -27,7 +28,7 @@ export async function findLaterVolumes(
 async function loadUnreadOrDislikedWorks(db: Db, reader: Id, authors: Id[]): Promise<WorkTraits[]> {
   const begunAndNotDisliked = sql`
     select work_id from user_books
-    where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
+    where user_id = ${reader} and status in ('read', 'reading', 'paused') and (rating is null or rating > 2)
     union all select work_id from quick_ratings where user_id = ${reader} and rating > 2`
   const unreadOrDisliked = await rows<{ id: Id }>(db, sql`
     select distinct work_id as id from unnest(${sqlArray(authors, 'uuid')}) as author cross join lateral (

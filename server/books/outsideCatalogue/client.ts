@@ -53,12 +53,16 @@ export async function clearOutage(db: Db) {
 export async function fetchFromCatalogue<T>(
   context: CatalogueContext, path: string, schema: z.ZodType<T>, query: Record<string, string> = {},
 ) {
-  const { db, config, isAwaited, ignoresOutage } = context
+  const { db, config, ignoresOutage } = context
   // There is no time for requests during shutdown. They are sent after the next start.
   if (!isCatalogueConfigured(context) || isShuttingDown()) throw new CatalogueUnavailable()
   if (!ignoresOutage && await hasOutage(db)) throw new CatalogueUnavailable()
-  const signal = isAwaited ? AbortSignal.timeout(readerTimeoutMs) : shutdownSignal
-  const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
+  return requestWithRetries(context, `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`, schema)
+}
+
+/** Repeats a request while the rate limit is exceeded. */
+async function requestWithRetries<T>(context: CatalogueContext, address: string, schema: z.ZodType<T>) {
+  const signal = context.isAwaited ? AbortSignal.timeout(readerTimeoutMs) : shutdownSignal
   let rateLimitedSince: Date | undefined
   for (;;) {
     const isRetry = rateLimitedSince !== undefined
@@ -66,10 +70,10 @@ export async function fetchFromCatalogue<T>(
     if (isShuttingDown()) throw new CatalogueUnavailable()
     const sentAtMs = performance.now()
     try {
-      const response = await sendRequest(config, address, signal)
+      const response = await sendRequest(context.config, address, signal)
       if (response.kind === 'success') return schema.parse(response.json)
       if (response.kind === 'rejected') return null
-      await pauseRequests(db, response.retryAfterMs)
+      await pauseRequests(context.db, response.retryAfterMs)
     } catch {
       await recordOutageIfLikely(context, signal, sentAtMs)
       throw new CatalogueUnavailable()

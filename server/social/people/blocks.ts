@@ -31,9 +31,10 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
     // To avoid a deadlock, lock invitations before libraries, as accepting an invitation does.
     await deleteInvitationsAndRecommendations(tx, reader, person)
     await lockLibraries(tx, [reader, person])
-    const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
+    const [newBlock] = await tx.insert(blocks).values({ userId: reader, blockedId: person })
       .onConflictDoNothing().returning()
-    if (!added.length) return
+    const wasAlreadyBlocked = !newBlock
+    if (wasAlreadyBlocked) return
     await endFriendship(tx, reader, person)
     await notifyReaders(tx, [reader, person])
   })
@@ -48,13 +49,13 @@ function loadBuddyReadsOfTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }
 }
 
 async function deleteInvitationsAndRecommendations(tx: Db, a: Id, b: Id) {
-  const both = [a, b]
-  for (const members of [readMembers, clubMembers]) {
-    await tx.delete(members)
-      .where(and(eq(members.status, 'invited'), inArray(members.userId, both), inArray(members.invitedBy, both)))
+  const bothIds = [a, b]
+  for (const table of [readMembers, clubMembers]) {
+    await tx.delete(table)
+      .where(and(eq(table.status, 'invited'), inArray(table.userId, bothIds), inArray(table.invitedBy, bothIds)))
   }
   await tx.delete(recommendations)
-    .where(and(inArray(recommendations.fromId, both), inArray(recommendations.toId, both)))
+    .where(and(inArray(recommendations.fromId, bothIds), inArray(recommendations.toId, bothIds)))
 }
 
 export async function unblockReader(db: Db, reader: Id, person: Id) {

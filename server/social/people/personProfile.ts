@@ -63,11 +63,12 @@ async function loadCurrentBooks(
   const runningReads = commonReads.filter(sharedRead => isRunningForBoth(sharedRead, reader, person))
   return books.parse().map(({ book, percent }) => {
     const sharedRead = runningReads.find(runningRead => runningRead.book.id === book.id)
+    const member = sharedRead && findMember(sharedRead, person)
     return {
       book,
       groupReadId: sharedRead?.id ?? null,
       groupKind: sharedRead?.kind ?? null,
-      chapter: (sharedRead && findMember(sharedRead, person)?.chapter) ?? null,
+      chapter: member?.chapter ?? null,
       percent: showsProgress ? percent : null,
     }
   })

@@ -33,8 +33,10 @@ export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: I
 async function preserveFinishes(
   tx: Db, reader: Id, workId: Id, mustPreserve: (sharedRead: SharedRead, member: Member) => boolean,
 ) {
-  const sharedReads = await loadSharedReads(tx, reader, sql`group_reads.work_id = ${workId} and group_reads.id in (
-    select read_id from read_members where user_id = ${reader} and status = 'joined' and finished_on is null)`)
+  const hasNoPreservedFinish = sql`group_reads.id in (
+    select read_id from read_members where user_id = ${reader} and status = 'joined' and finished_on is null)`
+  const sharedReads = await loadSharedReads(
+    tx, reader, sql`group_reads.work_id = ${workId} and ${hasNoPreservedFinish}`)
   for (const sharedRead of sharedReads) {
     const member = findMember(sharedRead, reader)
     if (!member?.finishedOn || !mustPreserve(sharedRead, member)) continue

@@ -93,11 +93,11 @@ export interface Target {
 /** Returns the target for the end of the current week, or of week 1 before the start. `pages` is the book's length. */
 export function targetOn(plan: SharedReadPlan, today: Day, pages: number | null): Target {
   if (!plan.paceEnabled) return { targetChapter: null, targetPage: null, targetFraction: null }
-  const { to } = chaptersOfWeek(plan, Math.max(1, weekOn(plan, today)))
+  const { to: targetChapter } = chaptersOfWeek(plan, Math.max(1, weekOn(plan, today)))
   return {
-    targetChapter: to,
-    targetPage: pages ? Math.ceil(pages * to / plan.chapterCount) : null,
-    targetFraction: to / plan.chapterCount,
+    targetChapter,
+    targetPage: pages ? Math.ceil(pages * targetChapter / plan.chapterCount) : null,
+    targetFraction: targetChapter / plan.chapterCount,
   }
 }
 

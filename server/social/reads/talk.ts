@@ -74,10 +74,11 @@ async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): 
   const sharedRead = await requireSharedRead(db, reader, readId)
   const viewer = requireFound(findMember(sharedRead, reader))
   if (viewer.status !== 'joined') throw new ApiError('not_found')
-  const requested = [generalTopic, ...topicsOf(sharedRead)][topic]
-  if (!requested) throw new ApiError('invalid_topic', 'topic')
-  if (viewer.knownChapter < requested.opensAtChapter) throw new ApiError('topic_locked')
-  return { sharedRead, opensAtChapter: requested.opensAtChapter }
+  const requestedTopic = [generalTopic, ...topicsOf(sharedRead)][topic]
+  if (!requestedTopic) throw new ApiError('invalid_topic', 'topic')
+  const { opensAtChapter } = requestedTopic
+  if (viewer.knownChapter < opensAtChapter) throw new ApiError('topic_locked')
+  return { sharedRead, opensAtChapter }
 }
 
 function membersWhoCanOpen({ sharedRead, opensAtChapter }: OpenTopic): Id[] {

@@ -62,9 +62,7 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
   const readers = participantsOf(sharedRead)
     .filter(member => member === viewer || (!member.hidden && isShareable(member)))
   const quotes = await loadQuotes(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
-  const lastDay = lastFinishDay(sharedRead)
-  const startDays = [sharedRead.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])]
-  const firstDay = startDays.sort()[0] ?? lastDay
+  const finishDay = lastFinishDay(sharedRead)
   const readerSummaries = readers.map(({ person, reading }) => ({
     me: person.id === reader,
     person,
@@ -74,13 +72,18 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
   return {
     book: sharedRead.book,
     readers: [...readerSummaries.filter(({ me }) => me), ...readerSummaries.filter(({ me }) => !me)],
-    days: Math.max(1, daysBetween(firstDay, lastDay) + 1),
+    days: Math.max(1, daysBetween(firstStartDay(sharedRead, readers), finishDay) + 1),
     chapters: sharedRead.chapterCount,
     messages: await countMessages(db, [sharedRead.id]),
-    finishedOn: lastDay,
-    year: Number(lastDay.slice(0, 4)),
+    finishedOn: finishDay,
+    year: Number(finishDay.slice(0, 4)),
     shareable: isShareable(viewer),
   }
+}
+
+function firstStartDay(sharedRead: SharedRead, readers: Member[]): Day {
+  const readerStartDays = readers.flatMap(({ reading }) => reading?.startedOn ?? [])
+  return readerStartDays.reduce((earliest, day) => day < earliest ? day : earliest, sharedRead.startsOn)
 }
 
 /** Whether the member lets others see the book. After its removal from the library, it counts as visible. */
