@@ -6,7 +6,7 @@ import { authors, workAuthors } from '../db/schema'
 import { insertMany } from '../db/write'
 import { possibleSurnames, normalizeName } from './sameBook'
 
-/** Adds the authors of works. The names must be in credit order. */
+/** Links works to their authors, and adds authors that are missing. The names must be in credit order. */
 export async function creditAuthors(tx: Db, works: { workId: Id, names: string[] }[]) {
   const authorIds = await findOrAddAuthors(tx, works.flatMap(({ names }) => names))
   await insertMany(tx, workAuthors, works.flatMap(({ workId, names }) =>

@@ -18,7 +18,7 @@ export interface CatalogueMatches {
   areExact: boolean
   /** A corrected text that has results, if the search has none. */
   suggestion: string | null
-  /** The name of the series, if the text adds small words before it or the number of a volume. */
+  /** The name of the series, if the searched text also has small words before it or the number of a volume. */
   series?: string
 }
 
@@ -46,7 +46,7 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
 type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
 
-/** Lets the database normalize a searched text in the same way as the titles, with and without some of its words. */
+/** Normalizes a searched text in the same way as the titles in the database, with and without some of its words. */
 async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
   const withoutFillerWords = withoutFillers(text)
   const { key, name, bare, barest, short } = requireFound(
@@ -94,13 +94,13 @@ function hasWholeWords(text: string): SQL {
   return sql`(${sql.join(conditions, sql` and `)})`
 }
 
-/** Returns `possibleSeries`, the key without leading small words, if only that is a series: the Narnia → Narnia. */
+/** Returns `possibleSeries` (`key` without its first small words) if only that is a series: the Narnia → Narnia. */
 export async function findSeriesName(db: Db, key: string, possibleSeries: string): Promise<string | undefined> {
   if (possibleSeries === key || await isSeries(db, key)) return undefined
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
-/** Whether one author has several of the works with this name, and at least a quarter of them, unlike common words. */
+/** Whether a name is that of a series: one author has several works with it, and at least a quarter of all of them. */
 async function isSeries(db: Db, name: string): Promise<boolean> {
   return Boolean(await firstRow(db, sql`
     select from (
@@ -136,7 +136,7 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
   return edition ? { ...noMatches, ids: [edition.id], areExact: edition.isKnown } : noMatches
 }
 
-// Equally good matches are sorted by their number of readers. Counting it for every title with "the" would take long.
+// Limits the works whose readers are counted to sort equal matches. Counting them for every "the" would take long.
 const maxCandidates = 200
 
 /** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */
@@ -202,7 +202,7 @@ function exactRank([key = '', ...otherKeys]: string[]): SQL {
     else 9 + ${rankByOtherKeys} end`
 }
 
-/** Without this split, the title "D'une vie" would have the word "dune". */
+/** The title with a space after short elided words. Otherwise, "D'une vie" would have the word "dune". */
 const titleWithSplitElisions = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
 
 /** The conditions for genre and language. They don't apply to an ISBN, which identifies one book. */
@@ -220,7 +220,7 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
   return matchingWorks.map(work => work.id)
 }
 
-/** Finds works with a similar word for each word of the text. For less similar ones, it only suggests a correction. */
+/** Finds works with a similar word for each searched word. If the words differ more, it only suggests a correction. */
 async function findMisspelledWorks(
   db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
 ): Promise<CatalogueMatches> {

@@ -35,7 +35,7 @@ const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '|
 
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
 
-/** Whether a work of the same year has a longer or shorter title. An author may have thousands of others that year. */
+/** Whether a work of the same year has a longer or shorter title. Loading all works of the year could take long. */
 const hasPartialTitle = sql`first_published = any(years) and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.titles) wanted_title
   where ${isWithin('work_title', 'wanted_title')} or ${isWithin('wanted_title', 'work_title')})`

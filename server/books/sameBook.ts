@@ -27,7 +27,7 @@ export interface CatalogueWork extends Omit<BookDescription, 'series'> {
 
 type AuthorsAndYear = Pick<BookDescription, 'authors' | 'year'>
 
-/** Works of the catalogue, among which described books can be found. */
+/** Finds the work of the catalogue that a book's description means. */
 export class WorkIndex {
   /** The works by each feature that can identify a book, such as an ISBN, or its title with the author. */
   private readonly worksByKey = new Map<string, Set<CatalogueWork>>()
@@ -53,7 +53,7 @@ export class WorkIndex {
     return sameTitle[0] ?? this.findByIsbn(book)
   }
 
-  /** Finds the only work with the same title and year whose author may be the same person, such as M. Linden. */
+  /** Finds the only work with the same title and year whose author may be the same: M. Linden may be Mara Linden. */
   findLoosely(book: BookDescription): CatalogueWork | undefined {
     const [work, another] = this.withAnyKey(surnameKeys(book.title, book)).filter(({ authors }) =>
       book.authors.some(name => authors.some(other => mayBeSamePerson(name, other))))
@@ -71,7 +71,7 @@ export class WorkIndex {
   }
 
   private findByIsbn(book: BookDescription): CatalogueWork | undefined {
-    // The outside catalogue lists the ISBNs of box sets and volumes under any work of the same series.
+    // The outside catalogue lists ISBNs of box sets and volumes under any work of a series, so they don't identify it.
     if (book.outsideKey || isCollection(book)) return undefined
     return this.withAnyKey(isbnKeys(book)).find(work =>
       sharesTitleOrAuthor(book, work)
@@ -79,7 +79,7 @@ export class WorkIndex {
   }
 }
 
-/** Finds the work that has this title itself, not only as its series: no volume is called "The Lord of the Rings". */
+/** Finds the work with this title of its own. Other works may only have it as the title of their series. */
 function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
   const sameMainTitle = works.find(work => work.title === title)
   if (sameMainTitle) return sameMainTitle
@@ -87,7 +87,7 @@ function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | un
   return another ? undefined : work
 }
 
-// Normalized titles and names have no punctuation. Each kind of key adds its own, so that different kinds never match.
+// Each kind of key has its own punctuation, so different kinds never match. Normalized titles and names have none.
 const outsideKeys = ({ outsideKey }: Pick<BookDescription, 'outsideKey'>) => outsideKey ? [outsideKey] : []
 const isbnKeys = ({ isbns }: Pick<BookDescription, 'isbns'>) => isbns.map(isbn => `#${isbn}`)
 
@@ -137,7 +137,7 @@ function mayBeSamePerson(name: string, other: string): boolean {
   return firstName(name).startsWith(firstName(other)) || firstName(other).startsWith(firstName(name))
 }
 
-/** Confirms a match by ISBN, since ISBNs may be mistyped. */
+/** Whether the book and the work share more than an ISBN, which may be mistyped. */
 function sharesTitleOrAuthor({ title, authors }: BookDescription, work: CatalogueWork): boolean {
   return work.titles.includes(title)
     || authors.some(name => work.authors.some(other =>

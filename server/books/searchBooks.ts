@@ -85,7 +85,7 @@ async function searchOutsideToo(
 async function combineMatches(
   db: Db, reader: Reader, query: SearchQuery, ownMatches: CatalogueMatches, outsideIds: Id[],
 ): Promise<CatalogueMatches> {
-  // The outside results may have moved an ISBN from the work for which a reader had entered it to the right one.
+  // Search for an ISBN again: if a reader had entered it for the wrong work, the outside results have corrected that.
   const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
   const matchingOutsideIds = await filterWorks(db, outsideIds, query)
   const ids = [...new Set([...ownIds, ...matchingOutsideIds])].slice(0, query.limit)

@@ -99,7 +99,7 @@ async function correctWorks(tx: Db, works: Correction[]) {
       and not (works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`)
 }
 
-/** Names books without a title of their own, which older versions of Ruvo stored, in their reader's language. */
+/** Adds titles, in the reader's language, to books that older versions of Ruvo stored without one. */
 async function addMissingCopyTitles(tx: Db) {
   await tx.execute(sql`
     update user_books set title = ${titleIn(sql`locale_of(user_books.user_id)`)}

@@ -99,7 +99,7 @@ export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
   return ids
 }
 
-/** Columns that new works start with, and that known works gain if they are empty. */
+/** Columns that are filled in for new works, and for known works if they are still empty. */
 const extendableColumns = (work: WorkFacts) => ({
   titles: work.titles ?? {},
   other_titles: work.otherTitles ?? [],

@@ -26,7 +26,7 @@ export async function loadFriends(db: Db, reader: Id): Promise<Friends> {
 const isVisibleActivity = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
   or newest and (status in ('reading', 'tbr') or ${visibleRating(reader)} is not null)))`
 const changedAt = sql`greatest(last_read_at, updated_at)`
-/** When an earlier, finished reading last changed. That reading counts if the reread is hidden or given up. */
+/** When an earlier, finished reading last changed. It counts instead of a reread that is hidden or given up. */
 const earlierFinishAt = sql`(
   select max(greatest(earlier.last_read_at, earlier.updated_at)) from user_books earlier
   where user_books.reread_index > 0 and earlier.user_id = user_books.user_id and earlier.work_id = user_books.work_id

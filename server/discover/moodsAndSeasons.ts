@@ -6,12 +6,12 @@ const sadTopics = ['grief', 'illness', 'loss', 'suicide']
 const darkTopics = [...sadTopics, 'war', 'holocaust', 'thriller', 'horror', 'dark_romance']
 
 interface MoodTraits {
-  /** Moods in reviews that match. */
+  /** Moods in reviews that match this mood. */
   moods: Mood[]
-  /** Genres and tags that match if no review names a mood. */
+  /** Genres and tags that match this mood if no review names any mood. */
   genres: Genre[]
   tags: string[]
-  /** Genres and tags that rule the mood out if no review names one. */
+  /** Genres and tags that rule this mood out if no review names any mood. */
   excluded: string[]
 }
 

@@ -10,7 +10,7 @@ export function byHighestScore(...scores: ((work: Candidate) => number)[]) {
   }
 }
 
-/** Every list ends with the works that the reader can't read in their language. */
+/** Puts works that the reader can't read in their language at the end of every list. */
 export const languageScore = (work: Candidate) => Number(work.fitsLanguage)
 const coverScore = (work: Candidate) => Number(work.hasCover)
 /** Readers recognise a widely read work even without a cover. */

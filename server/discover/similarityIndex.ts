@@ -30,7 +30,7 @@ function areSimilar({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<T
 const genreSimilarity = (a: readonly Genre[], b: readonly Genre[]) =>
   countCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
 
-/** A tag that more books share says little about them, so it is ignored. */
+/** Tags shared by more books than this say little, so they are ignored. */
 const maxBooksPerTag = 30
 
 type RatedWork = Traits & { rating: number | null }

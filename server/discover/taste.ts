@@ -75,7 +75,7 @@ export class Taste {
     return sum(genres.map(this.genres.scoreOf)) / Math.sqrt(Math.max(1, genres.length))
   }
 
-  /** Divides by the number of tags, since works from outside catalogues have a dozen, and others two or three. */
+  /** Uses the average of the tags, since works from the outside catalogue have a dozen, and others two or three. */
   score({ genres, authors, tags }: Traits): number {
     const tagScore = sum(tags.map(this.tags.scoreOf)) / Math.max(3, tags.length)
     return this.genreScore(genres) + sum(authors.map(this.authors.scoreOf)) + tagScore

@@ -16,7 +16,7 @@ interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
   tags: string[]
 }
 
-/** Explains why a work suits a reader. It compares as the tips do, so the sheet names the same book as the card. */
+/** Explains why a work suits a reader. The same comparison selects the reason on cards, so both name the same book. */
 export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { taste, similarReaderIds } = await loadReaderProfile(db, reader, workId)
   const ratingBySimilarReaders = sql`(

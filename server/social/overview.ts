@@ -25,7 +25,7 @@ function invitationsToReads(reader: Id): SQL {
       and (group_reads.club_id is null or group_reads.club_id in (${joinedClubIds}))`
 }
 
-/** Invitations to a club and its current book, with the same columns. */
+/** Invitations to a club and its current book, with the same columns as `invitationsToReads`. */
 function invitationsToClubs(reader: Id): SQL {
   return sql`
     select 'club', group_reads.id, clubs.id, clubs.id, work_id, starts_on, invited_by, invited_at
@@ -34,7 +34,7 @@ function invitationsToClubs(reader: Id): SQL {
     where user_id = ${reader} and status = 'invited'`
 }
 
-/** If the inviter's account is gone or hidden by a block, another member is shown as the inviter. */
+/** Selects all open invitations. If the inviter is gone or hidden by a block, another member is shown instead. */
 function openInvitations(reader: Id): SQL {
   return sql`(
     select invitation.*, shown_inviter.inviter_id

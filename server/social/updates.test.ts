@@ -105,7 +105,7 @@ test('sends a message about a chapter only to members who have read the chapter'
   await expectEvents([...readUpdates, 'ada update', 'bo update', 'cy update', 'ada message'])
 })
 
-test('notifies a reader\'s other devices of changes, but not of reads or rejected requests', async () => {
+test('notifies a reader\'s other devices of changes, but not after a GET or rejected request', async () => {
   removeListeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
   await eve.get('/me')
   await eve.errorCode('PATCH', '/me/settings', { dailyGoalMinutes: -1 })

@@ -9,11 +9,11 @@ import { rejectWaitingRequests, pauseRequests, waitForRequestSlot } from './requ
 export interface CatalogueContext {
   db: Db
   config: Config
-  /** A reader is waiting for the response, so the request has priority and a short timeout. */
+  /** Whether a reader is waiting for the response. The request then has priority and a short timeout. */
   isAwaited?: boolean
-  /** The request has priority, but no short timeout: the response is still useful later. */
+  /** Whether the request has priority, but no short timeout, since the response is still useful later. */
   hasPriority?: boolean
-  /** The request is sent even during a recorded outage, because the reader is trying again. */
+  /** Whether to send the request even during a recorded outage, because the reader is trying again. */
   ignoresOutage?: boolean
 }
 
@@ -94,7 +94,7 @@ async function recordOutageIfLikely({ db, isAwaited }: CatalogueContext, signal:
   if (isAwaited && hadEnoughTime) await recordOutage(db)
 }
 
-/** A request is rejected if it is invalid or the record doesn't exist. That is no outage. */
+/** A request is rejected if it is invalid or the record doesn't exist. This doesn't count as an outage. */
 type CatalogueResponse
   = { kind: 'success', json: unknown } | { kind: 'rejected' } | { kind: 'rateLimited', retryAfterMs: number }
 
@@ -115,7 +115,7 @@ async function sendRequest(config: Config, address: string, signal: AbortSignal)
   }
 }
 
-/** Aborts with the caller's signal or after a timeout. In Node.js 20, `AbortSignal.any` may lose its timeout. */
+/** Aborts with the caller's signal or after a timeout. `AbortSignal.any` could lose the timeout in Node.js 20. */
 function startTimeout(callerSignal: AbortSignal) {
   const controller = new AbortController()
   const abort = () => controller.abort()
@@ -132,7 +132,7 @@ function startTimeout(callerSignal: AbortSignal) {
 
 export const tooManyRequests = 429
 
-/** Returns how long the catalogue wants no requests: as its response says, else five seconds. */
+/** Returns how long to wait before the next request: as long as the response says, or else five seconds. */
 function retryAfterMs(response: Response): number {
   const seconds = Number(response.headers.get('retry-after') ?? NaN)
   const isValid = seconds >= 0

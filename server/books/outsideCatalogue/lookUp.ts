@@ -25,7 +25,7 @@ export function lookUpCovers(context: CatalogueContext, workIds: readonly Id[]) 
 
 const maxWorksPerRun = 30
 
-/** Whether the work isn't waiting for another attempt after an outage. */
+/** Whether the work may be looked up now. After an outage, it has to wait for the next attempt. */
 const isDue = () => sql`(look_again_at is null or look_again_at <= ${now().toISOString()})`
 const needsCover = () => sql`cover_id is null and looked_up_at is null and ${isDue()}`
 
@@ -44,7 +44,7 @@ async function fetchMissingCovers(context: CatalogueContext, workIds: readonly I
     select id from works where id = any(${sqlArray(workIds, 'uuid')}) and ${needsCover()}`)
   for (const { id } of worksWithoutCover) {
     if (isShuttingDown() || await hasOutage(db)) return
-    // This marks the work, so that no other server or reader looks it up, too.
+    // Mark the work first, so that no other server or request looks it up at the same time.
     const work = await firstRow<KnownWork>(db, sql`
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${needsCover()} returning ${knownWorkColumns}`)
     if (!work) continue
@@ -64,8 +64,8 @@ const [longTimeoutMs, shortTimeoutMs] = [10_000, 1000]
 let lastTimeoutAt = new Date(0)
 
 /**
- * Looks up the same details, but waits for the editions and their covers, since the reader wants to choose a cover now.
- * After a timeout, the next lookups only wait briefly for a minute.
+ * Looks up the details of a work, and waits for its editions and their covers, so that the reader can choose a cover.
+ * After a timeout, lookups in the next minute wait only briefly.
  */
 export async function lookUpEditions({ db, config }: CatalogueContext, workId: Id) {
   const context = { db, config, hasPriority: true }

@@ -215,7 +215,7 @@ it('loads the description, editions and author’s dates when a book’s page is
   expect((await ada.get<Author>(`/authors/${detail.authors[0]?.id}`)).birthDate).toBe('3 May 1961')
 })
 
-it('waits for the covers of other editions, whether or not the book’s page was opened before', async () => {
+it('returns other editions once their covers have loaded, whether or not the book’s page was opened before', async () => {
   const editionsWithCovers = async (title: string, isbn: string, isPageOpened: boolean) => {
     catalogue.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
     catalogue.otherResponses[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }

@@ -70,7 +70,7 @@ export function rejectWaitingRequests() {
 
 const lastSlotJobName = 'outside catalogue asked'
 
-/** Reserves the next free slot among all servers. Returns how many milliseconds it is away. */
+/** Reserves the next time at which any server may send a request. Returns the milliseconds until then. */
 async function reserveNextSlot(db: Db, pauseMs: number): Promise<number> {
   const slot = await firstRow<{ wait: number }>(db, sql`
     insert into job_runs (name, ran_at) values (${lastSlotJobName}, ${now().toISOString()})

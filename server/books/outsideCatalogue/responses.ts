@@ -82,7 +82,7 @@ export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isb
   return resultIsbns.some(resultIsbn => isValidIsbn(resultIsbn) && isbnForms(resultIsbn).isbn13 === isbn13)
 }
 
-// Some classics have thousands of ISBNs. The first ones, with the searched one, are enough to recognise the work.
+// Some classics have thousands of ISBNs. The searched one and the first of the others are enough to recognise the work.
 const maxIsbns = 60
 
 export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?: string): WorkFacts {

@@ -23,7 +23,7 @@ const genrePatterns: Record<Genre, RegExp> = {
   graphic_novel: /\bgraphic novels?\b|\bcomic books\b|\bcomics\b|\bmanga\b/,
 }
 
-// Genres that fiction never gets. A novel may have the subject "philosophy", or "biography" for an essay on its author.
+// Genres that are ignored for fiction, since a novel may have subjects such as "philosophy" or "biography".
 const nonfictionGenres: Genre[] = ['nonfiction', 'biography']
 
 export function genresOf(subjects: string[]): Genre[] {

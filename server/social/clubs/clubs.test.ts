@@ -74,7 +74,7 @@ test.each([
   expect((await loadClub(eve, path)).general?.last?.body).toBe('Only for readers')
 })
 
-test('rejects polls without two different books, and invitations of nobody or of strangers', async () => {
+test('rejects polls with fewer than two different books, and invitations that name no readers or name strangers', async () => {
   const path = await createClub('public')
   for (const bookIds of [[], [works[0]], [works[0], works[0]]]) {
     expect(await ada.errorCode('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')

@@ -11,8 +11,8 @@ interface Finish {
 }
 
 /**
- * Copies a changed or removed finish date to the shared reads that have preserved it. After a removal, the next finish
- * date takes its place.
+ * Updates a finish date in the shared reads that have preserved it, after the reader has changed it in the library. If
+ * the reader has removed it, the next finish date that they enter replaces it.
  */
 export async function updatePreservedFinish(tx: Db, { userId, workId, finishedOn }: Finish, newDay: Day | null) {
   const isSameFinish = finishedOn ? sql`finished_on = ${finishedOn}` : sql`finish_taken_back`
@@ -25,7 +25,7 @@ export async function preserveFinishOfReading(tx: Db, { id, userId, workId }: { 
   await preserveFinishes(tx, userId, workId, (_, member) => member.reading?.id === id)
 }
 
-/** Preserves the finish date in shared reads that are over. In running ones, `findCountedReading` chooses. */
+/** Preserves the finish date in shared reads that are over. In others, `findCountedReading` chooses the reading. */
 export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: Id) {
   await preserveFinishes(tx, reader, workId, sharedRead => sharedRead.ended || isFinishedByAll(sharedRead))
 }

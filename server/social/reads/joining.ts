@@ -12,7 +12,7 @@ import { isParticipant, requireSharedRead } from './sharedReads'
 
 type SharedReadRow = typeof groupReads.$inferSelect
 
-/** Locks a read until the transaction ends, so that members join and leave one at a time. */
+/** Locks a shared read until the transaction ends, so that members join and leave one at a time. */
 export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow | undefined> {
   const [sharedRead] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
   return sharedRead
@@ -56,7 +56,7 @@ export function invitationRows(people: readonly Id[], invitedBy: Id) {
   }))
 }
 
-/** Accepts an invitation. Members of a club can join its current book without one. */
+/** Accepts an invitation to a shared read. Members of a club can join its current book without an invitation. */
 export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
   return db.transaction(async tx => {
     const sharedRead = requireFound(await lockSharedRead(tx, readId))
@@ -80,7 +80,7 @@ export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Prom
   return await tx.$count(clubMembers, membership) > 0
 }
 
-/** Leaves a read or declines the invitation to it. The book stays in the reader's library, with all progress. */
+/** Leaves a shared read or declines the invitation to it. The book stays in the reader's library, with all progress. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const sharedRead = await lockSharedRead(tx, readId)
   const memberIds = await loadSharedReadMemberIds(tx, readId)

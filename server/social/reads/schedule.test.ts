@@ -56,7 +56,7 @@ describe('findCountedReading', () => {
     ['a reading finished between the invitation and joining', [whenInvited], whenInvited],
     ['a reread instead of a reading finished before joining', [{ ...whenInvited, newest: false }, again], again],
     ['the reading finished since joining instead of a later reread', [again, together], together],
-  ])('returns %s', (_, readings, expected) => {
+  ])('as a member\'s progress, counts %s', (_, readings, expected) => {
     expect(findCountedReading(readings)).toEqual(expected)
   })
 })
@@ -86,7 +86,7 @@ test.each<[string, Partial<SharedReadPlan>, number, number[]]>([
   ['1 to 9', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
   ['for all chapters without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],
   ['for completed weeks in a club', { kind: 'club', lockChapters: false }, 5, [1]],
-])('at chapter 9, opens conversations %s', (_, change, count, open) => {
+])('after nine chapters, a member can open conversations %s', (_, change, count, open) => {
   const topics = topicsOf({ ...plan, ...change })
   expect(topics).toHaveLength(count)
   expect(topics.filter(topic => topic.opensAtChapter <= 9).map(topic => topic.topic)).toEqual(open)

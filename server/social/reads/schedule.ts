@@ -22,7 +22,7 @@ export interface Reading {
   percent: number
   pages: number | null
   finished: boolean
-  /** Whether it was finished after the member was invited, or after joining if that came first. */
+  /** Whether the member finished it after the invitation, or after joining if that came first. */
   finishedSinceInvited: boolean
   finishedSinceJoined: boolean
   startedOn: Day | null

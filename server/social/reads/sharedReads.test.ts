@@ -157,7 +157,7 @@ describe('conversations of a shared read', () => {
     ['a message of 2,001 characters', 0, 'x'.repeat(2001), 'invalid_message'],
     ['a message about a chapter that doesn\'t exist', 31, 'x', 'invalid_topic'],
     ['a message about an unread chapter', 30, 'x', 'topic_locked'],
-  ])('rejects %s', async (_, topic, body, code) => {
+  ])('rejects %s in a conversation', async (_, topic, body, code) => {
     expect(await ada.errorCode('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
   })
 
@@ -292,7 +292,7 @@ describe('a member who finishes the book between the invitation and joining', ()
     return { path, id }
   }
 
-  it('has finished the read, even after starting a reread once all have finished', async () => {
+  it('shows a shared read as finished even if a member starts a reread after all have finished', async () => {
     const { path, id } = await joinLate()
     await finish(ada, '2025-03-03')
     expect((await loadRead(ada, path)).card.finished).toBe(true)
@@ -300,7 +300,7 @@ describe('a member who finishes the book between the invitation and joining', ()
     expect((await loadRead(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
   })
 
-  it('has the progress of a reread if the others are still reading', async () => {
+  it('shows the progress of a member\'s reread while others are still reading the book', async () => {
     const { path, id } = await joinLate()
     await bo.post(`/library/${id}/reread`)
     await readToPage(bo, 30)

@@ -12,7 +12,7 @@ import { findCountedReading, progressOf, type SharedReadPlan, type Progress, typ
 interface MemberReading extends Reading {
   /** Whether the member has given up the book since joining. */
   gaveUp: boolean
-  /** Null if there is none, or if the viewer may not see it. */
+  /** The member's rating. Null if there is none, or if the viewer may not see it. */
   rating: number | null
   /** Whether anybody except the member may see the reading. */
   shareable: boolean
@@ -23,7 +23,7 @@ interface StoredMember {
   person: Person
   status: 'invited' | 'joined' | 'left'
   role: MemberRole
-  /** The date in the member's time zone, or null before joining. */
+  /** The date of joining in the member's time zone. Null if the member hasn't joined yet. */
   joinedOn: Day | null
   /** The finish date of a member who has since left, deleted the reading or started a reread. */
   preservedFinish: Day | null

@@ -22,7 +22,7 @@ const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messag
   select seen_number from message_marks seen
   where seen.user_id = ${reader} and seen.read_id = messages.read_id and seen.topic = messages.topic), 0))`
 
-/** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
+/** Counts the messages of each conversation and loads the last one. Messages by hidden authors are left out. */
 export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, MessageSummary>> {
   const countedTopics = sql`
     select topic, count(*)::int as count, max(number) as latest,
@@ -88,7 +88,7 @@ function membersWhoCanOpen({ sharedRead, opensAtChapter }: OpenTopic): Id[] {
 
 const messagesPerPage = 100
 
-/** Loads the latest messages, those before a message, or all after one. The oldest comes first. */
+/** Loads the latest messages, the last ones before `before`, or all after `after`. The oldest comes first. */
 export async function loadMessages(
   db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
 ): Promise<JsonText<ChatMessage[]>> {
@@ -141,7 +141,7 @@ export function sendMessage(
   db: Db, reader: Id, readId: Id, { id: idFromClient, topic, body }: MessageInput,
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
-    // Lock the read, so that no message with a lower number can appear after a reader has seen this one.
+    // Lock the shared read, so that no message with a lower number can appear after a reader has seen this one.
     const sharedRead = await lockSharedRead(tx, readId)
     // Nobody could read the message, since no page links to the conversations of a club's earlier books.
     if (sharedRead?.endedAt) throw new ApiError('not_found')

@@ -86,7 +86,7 @@ function firstStartDay(sharedRead: SharedRead, readers: Member[]): Day {
   return readerStartDays.reduce((earliest, day) => day < earliest ? day : earliest, sharedRead.startsOn)
 }
 
-/** Whether the member lets others see the book. After its removal from the library, it counts as visible. */
+/** Whether the member lets others see the book. If it's no longer in the member's library, it counts as visible. */
 const isShareable = ({ reading }: Member) => reading?.shareable !== false
 
 /** Loads the reviews of these readings, except private ones and spoilers. */
