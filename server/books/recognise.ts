@@ -76,18 +76,18 @@ function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boo
   // The query compares titles only within an author's works, which is much faster. An import may have thousands of
   // books by one author, so they are grouped by name: the author's works are then read once, and not for every book.
   const wantedBooks = books.map(({ title, year, authors }) => ({
-    title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
+    title, series: titleBeforeVolume(title), year, surnames: [...new Set(authors.flatMap(possibleSurnames))],
   }))
-  const wantedByName = sql`
-    select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
+  const wantedBySurname = sql`
+    select surname, array_agg(distinct title) as titles, array_agg(distinct year) as years,
       array_agg(distinct series) filter (where series is not null) as series
-    from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, names text[])
-      cross join unnest(names) as name
-    group by name`
+    from json_to_recordset(${JSON.stringify(wantedBooks)}::json) as books (title text, series text, year int, surnames text[])
+      cross join unnest(surnames) as surname
+    group by surname`
   const surnameOfAuthor = sql`regexp_replace(authors.key, '^.* ', '')`
   return sql`
-    select works.id from (${wantedByName}) wanted
-      join authors on ${surnameOfAuthor} = wanted.name
+    select works.id from (${wantedBySurname}) wanted
+      join authors on ${surnameOfAuthor} = wanted.surname
       join work_authors on author_id = authors.id join works on works.id = work_id
     where ${workTitles} && wanted.titles or ${isVolume} ${allowPartialTitles ? sql`or ${hasPartialTitle}` : sql``}`
 }

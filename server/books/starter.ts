@@ -90,13 +90,14 @@ type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
 
 /** Corrects titles, genres and tags from readers and the outside catalogue, since these files are more reliable. */
 async function correctWorks(tx: Db, works: Correction[]) {
+  const replacedTitles = sql`
+    select value from jsonb_each_text(works.titles) except select value from jsonb_each_text(facts.titles)`
+  const isCorrect = sql`(works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`
   await tx.execute(sql`
     update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags,
-      other_titles = works.other_titles || array(
-        select value from jsonb_each_text(works.titles) except select value from jsonb_each_text(facts.titles))
+      other_titles = works.other_titles || array(${replacedTitles})
     from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb, genres text[], tags text[])
-    where works.id = facts.id
-      and not (works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`)
+    where works.id = facts.id and not ${isCorrect}`)
 }
 
 /** Adds titles, in the reader's language, to books that older versions of Ruvo stored without one. */

@@ -141,13 +141,13 @@ async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
 async function completeWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
   const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...extendableColumns(work) })))
-  const otherTitles = sql`
-    select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)
-    except select value from jsonb_each_text(facts.titles || works.titles) except select works.title`
+  const allTitles = sql`
+    select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)`
+  const shownTitles = sql`select value from jsonb_each_text(facts.titles || works.titles)`
   await tx.execute(sql`
     update works set
       titles = facts.titles || works.titles,
-      other_titles = array(${otherTitles}),
+      other_titles = array(${allTitles} except ${shownTitles} except select works.title),
       first_published = coalesce(works.first_published, facts.first_published),
       pages = coalesce(works.pages, facts.pages),
       description = coalesce(works.description, facts.description),

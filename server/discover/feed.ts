@@ -1,3 +1,4 @@
+import type { Season } from '@contract/keys'
 import type { DiscoverPage, Id, Reason } from '@contract/records'
 import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
@@ -6,30 +7,48 @@ import { loadFriends } from './friends'
 import { buildLists, similarReadersReason, filterByMood, possibleTips, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rankByTaste } from './ranking'
-import { loadReaderProfile } from './readerProfile'
+import { loadReaderProfile, type ReaderProfile } from './readerProfile'
 import { findLaterVolumes } from './series'
 import type { Taste } from './taste'
-import { loadTipBuilder } from './tips'
+import { loadTipBuilder, type TipBuilder } from './tips'
 
 /** The page shows tips of similar readers only if there are at least this many. */
 const minSimilarReaders = 3
 
 export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
-  const { taste, isNewReader, similarReaderIds, tbrCount } = await loadReaderProfile(db, reader)
+  const profile = await loadReaderProfile(db, reader)
+  const { taste, isNewReader, similarReaderIds, tbrCount } = profile
   const friends = await loadFriends(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, isNewReader, similarReaderIds, friends })
-  const { rate: worksToRate, ...lists } = await chooseWorks(db, reader, pool, taste, query)
+  const lists = await chooseWorks(db, reader, pool, taste, query)
 
   const bestsellers = await loadBestsellerRanking(db, reader, query.lang, taste.shelfGenres)
-  const worksWithFriendEntries = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
+  const { rate: worksToRate, ...listsWithFriendEntries } = lists
+  const worksWithFriendEntries = [...Object.values(listsWithFriendEntries).flat(), ...bestsellers?.works ?? []]
   const buildTip = await loadTipBuilder(
     db, reader, friends, worksWithFriendEntries.map(({ id }) => id), worksToRate.map(({ id }) => id))
-  const mostImportantReason = (work: Candidate) => reasonFor(work, taste, query.season)
+  return {
+    ...buildTipLists(lists, profile, query.season, buildTip),
+    bestsellers: bestsellers && buildBestsellerLists(bestsellers, buildTip),
+    newReader: isNewReader,
+    genres: [...taste.favourites],
+    hasFriends: friends.size > 0,
+    tbrCount,
+  }
+}
+
+type TipLists = Pick<DiscoverPage, 'forYou' | 'fromShelf' | 'friends' | 'similar' | 'season' | 'rate'>
+
+function buildTipLists(
+  lists: ReturnType<typeof buildLists>, { taste, isNewReader, similarReaderIds }: ReaderProfile, season: Season,
+  buildTip: TipBuilder,
+): TipLists {
+  const mostImportantReason = (work: Candidate) => reasonFor(work, taste, season)
   const noReason = () => null
   const seasonReason = () => ({ kind: 'season' } as const)
   const buildTips = (works: readonly Candidate[], findReason: (work: Candidate) => Reason | null) =>
     works.flatMap(work => buildTip(work.id, findReason(work)) ?? [])
-  const mentionsSeason = (work: Candidate) => work.seasons.includes(query.season)
+  const mentionsSeason = (work: Candidate) => work.seasons.includes(season)
   const coversFirstIfNewReader = isNewReader ? coversFirst : (works: readonly Candidate[]) => works
 
   return {
@@ -40,12 +59,7 @@ export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Pr
       ? { readers: similarReaderIds.length, tips: buildTips(lists.similar, similarReadersReason) }
       : null,
     season: { tips: buildTips(coversFirstIfNewReader(lists.season, mentionsSeason), seasonReason) },
-    bestsellers: bestsellers && buildBestsellerLists(bestsellers, buildTip),
-    rate: buildTips(worksToRate, noReason).map(({ book }) => book),
-    newReader: isNewReader,
-    genres: [...taste.favourites],
-    hasFriends: friends.size > 0,
-    tbrCount,
+    rate: buildTips(lists.rate, noReason).map(({ book }) => book),
   }
 }
 

@@ -82,7 +82,7 @@ async function buildTaste(db: Db, { favourites, known }: TasteRow): Promise<Tast
 
 interface ProfileRow extends TasteRow { pile: number, isNew: boolean, readersAlike: Id[] }
 
-interface ReaderProfile {
+export interface ReaderProfile {
   taste: Taste
   /** The number of books on the TBR shelf. */
   tbrCount: number

@@ -39,7 +39,8 @@ async function fetchPicture(config: Config, outsideCoverId: number): Promise<Buf
   const signal = AbortSignal.timeout(timeoutMs)
   let address = new URL(`${config.catalogueCoversUrl}/b/id/${outsideCoverId}-L.jpg?default=false`)
   try {
-    for (let redirects = 0; redirects <= maxRedirects && isAllowedHost(config, address); redirects++) {
+    for (let redirects = 0; redirects <= maxRedirects; redirects++) {
+      if (!isAllowedHost(config, address)) return null
       const response = await fetch(address, {
         headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
       })

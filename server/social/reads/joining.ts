@@ -83,11 +83,12 @@ export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Prom
 /** Leaves a shared read or declines the invitation to it. The book stays in the reader's library, with all progress. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const sharedRead = await lockSharedRead(tx, readId)
-  const memberIds = await loadSharedReadMemberIds(tx, readId)
-  if (!sharedRead || !memberIds.includes(reader)) return
+  const previousMemberIds = await loadSharedReadMemberIds(tx, readId)
+  if (!sharedRead || !previousMemberIds.includes(reader)) return
   const { members } = await requireSharedRead(tx, reader, readId)
   const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  await tx.delete(readMembers).where(and(membership, eq(readMembers.status, 'invited')))
+  const isInvitation = and(membership, eq(readMembers.status, 'invited'))
+  await tx.delete(readMembers).where(isInvitation)
   const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
   await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
 
@@ -96,5 +97,5 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   // A club's book stays open to new readers until the next one starts.
   const endsNow = sharedRead.kind === 'buddy' && !hasOtherReaders && !sharedRead.endedAt
   if (endsNow) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
-  await notifySharedRead(tx, readId, memberIds)
+  await notifySharedRead(tx, readId, previousMemberIds)
 }
