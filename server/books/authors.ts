@@ -7,43 +7,46 @@ import { requireFound } from '../http/errors'
 import { coverTint, coverUrl, readerCount, viewerJoins, titleForViewer } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 
+const bookOfAuthor = jsonObject<AuthorBook>({
+  id: works.id,
+  title: titleForViewer,
+  authors: works.authorRefs,
+  coverUrl,
+  coverTint,
+  myStatus: sql`mine.status`,
+  myRating: sql`work_ratings.rating`,
+  myPercent: sql`mine.percent`,
+})
+
+// These subqueries use `author_works` from the query below.
+const shelvedCount = sql`(select count(*) from author_works where on_shelf)`
+const unfinishedCount = sql`(select count(*) from author_works where not finished)`
+const authorRecord = jsonObject<Author>({
+  id: sql`authors.id`,
+  name: sql`name`,
+  birthDate: sql`birth_date`,
+  deathDate: sql`death_date`,
+  booksCount: sql`(select count(*) from author_works)`,
+  inLibrary: shelvedCount,
+  myAverage: sql`(select round(avg(rating)::numeric, 1) from author_works)`,
+  following: sql`author_follows.author_id is not null`,
+  notify: sql`coalesce(notify, false)`,
+  toGo: unfinishedCount,
+  books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from author_works)`,
+})
+
 /** Returns an author with all their works, the most widely read first. */
 export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
-  const book = jsonObject<AuthorBook>({
-    id: works.id,
-    title: titleForViewer,
-    authors: works.authorRefs,
-    coverUrl,
-    coverTint,
-    myStatus: sql`mine.status`,
-    myRating: sql`work_ratings.rating`,
-    myPercent: sql`mine.percent`,
-  })
-  const shelvedCount = sql`(select count(*) from author_works where on_shelf)`
-  const unfinishedCount = sql`(select count(*) from author_works where not finished)`
-  const author = jsonObject<Author>({
-    id: sql`authors.id`,
-    name: sql`name`,
-    birthDate: sql`birth_date`,
-    deathDate: sql`death_date`,
-    booksCount: sql`(select count(*) from author_works)`,
-    inLibrary: shelvedCount,
-    myAverage: sql`(select round(avg(rating)::numeric, 1) from author_works)`,
-    following: sql`author_follows.author_id is not null`,
-    notify: sql`coalesce(notify, false)`,
-    toGo: unfinishedCount,
-    books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from author_works)`,
-  })
   return requireFound(await queryJson<Author>(db, sql`
     with author_works as materialized (
-      select ${book} as record, works.id, works.first_published as year, work_ratings.rating,
+      select ${bookOfAuthor} as record, works.id, works.first_published as year, work_ratings.rating,
         mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
         works.id in (select work_id from user_books where user_id = ${reader} and status = 'read') as finished
       from works ${viewerJoins(reader)}
         left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}
       where works.id in (select work_id from work_authors where author_id = ${authorId})
     )
-    select ${author} from authors
+    select ${authorRecord} from authors
       left join author_follows on author_id = authors.id and author_follows.user_id = ${reader}
     where authors.id = ${authorId}`))
 }

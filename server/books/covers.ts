@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import type { BookCover, CoverChoice, EditionCover, Id } from '@contract/records'
 import type { CoverChoiceRequest, CoverReport } from '@contract/requests/books'
 import { awardBadges } from '../badges/award'
@@ -27,7 +27,8 @@ const reportedPictures = (reader: Id) => sql`(
 
 const maxEditions = 30
 
-export async function loadCoverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
+/** The covers of a work's editions, except the work's own cover. For a query with `works`. */
+function editionCovers(reader: Id): SQL {
   const edition = jsonObject<EditionCover>({
     id: sql`editions.id`,
     coverUrl: sql`'/api/covers/' || file`,
@@ -37,18 +38,21 @@ export async function loadCoverChoice(db: Db, reader: Id, workId: Id): Promise<J
   })
   // Covers that many readers have chosen come first.
   const timesChosen = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
-  const editionCovers = sql`
+  return sql`
     select ${edition} as record from editions join pictures on pictures.id = cover_id
     where editions.work_id = works.id and cover_id is distinct from works.cover_id
       and cover_id not in ${reportedPictures(reader)}
     order by ${timesChosen} desc, year desc nulls last, editions.id limit ${maxEditions}`
+}
+
+export async function loadCoverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
   const choice = jsonObject<CoverChoice>({
     choice: sql`coalesce(choice, 'work')`,
     editionId: sql`case when choice = 'edition' then edition_id end`,
     workCoverUrl: sql`case when cover_id not in ${reportedPictures(reader)} then '/api/covers/' || cover_file end`,
     photoUrl: sql`(select '/api/cover-photos/' || file from pictures where id = photo_id)`,
     reported: sql`exists ${reportedPictures(reader)}`,
-    editions: sql`coalesce((select json_agg(record) from (${editionCovers}) editions), '[]')`,
+    editions: sql`coalesce((select json_agg(record) from (${editionCovers(reader)}) editions), '[]')`,
   })
   return requireFound(await queryJson<CoverChoice>(db, sql`
     select ${choice} from works left join cover_choices on work_id = works.id and user_id = ${reader}

@@ -11,7 +11,8 @@ import { addWorks } from './works'
 
 /** Adds a book that the reader has entered by hand, both to the shared catalogue and to the reader's shelves. */
 export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promise<JsonText<UserBook>> {
-  const photo = book.cover ? await preparePicture(await decodeJpeg(book.cover, 'invalid_cover', 'too_large'), 'photo') : null
+  const image = book.cover ? await decodeJpeg(book.cover, 'invalid_cover', 'too_large') : null
+  const photo = image && await preparePicture(image, 'photo')
   return libraryTransaction(db, reader, async tx => {
     const [workId = ''] = await addWorks(tx, [{
       title: book.title,

@@ -74,7 +74,7 @@ async function findSimilarWorks(
 
 function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boolean): SQL {
   // The query compares titles only within an author's works, which is much faster. An import may have thousands of
-  // books by one author, so they are grouped by name: the author's works are then read once, and not for every book.
+  // books by one author, so they are grouped by surname: the author's works are then read once, and not for every book.
   const wantedBooks = books.map(({ title, year, authors }) => ({
     title, series: titleBeforeVolume(title), year, surnames: [...new Set(authors.flatMap(possibleSurnames))],
   }))

@@ -67,9 +67,7 @@ async function searchOutsideToo(
     const { ids: outsideIds, covers } = await searchOutside(
       { ...context, isAwaited: true, ignoresOutage: isRetry },
       toCatalogueQuery(query.q), query.limit, await loadLocale(db, reader.id))
-    // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-    if (isRetry) failedSearches.delete(reader.sessionId)
-    else failedSearches.clear()
+    forgetFailedSearches(reader.sessionId, isRetry)
     const remainingMs = timeoutMs - (performance.now() - startedAt)
     await fetchCovers(context, covers, remainingMs)
     const matches = await combineMatches(db, reader, query, ownMatches, outsideIds)
@@ -80,6 +78,12 @@ async function searchOutsideToo(
     if (ownMatches.ids.length) return loadSearchResponse(db, reader.id, query.q, ownMatches, false)
     throw new ApiError('provider_unavailable')
   }
+}
+
+/** After a retry the outage is still recorded, so other sessions must remember which search they may retry. */
+function forgetFailedSearches(session: Id, isRetry: boolean) {
+  if (isRetry) failedSearches.delete(session)
+  else failedSearches.clear()
 }
 
 async function combineMatches(

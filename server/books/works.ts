@@ -162,16 +162,21 @@ async function completeWorks(tx: Db, works: IdentifiedWork[]) {
     where works.id = facts.id`)
 }
 
-function editionColumns(workId: Id, edition: EditionFacts, isbn: string) {
-  const { isUnverified: typed = false, outsideKey = null, publisher, language, year, pages } = edition
+type EditionWithIsbn = EditionFacts & { isbn: string }
+
+const hasValidIsbn = (edition: EditionFacts): edition is EditionWithIsbn =>
+  edition.isbn !== undefined && isValidIsbn(edition.isbn)
+
+function editionColumns(workId: Id, edition: EditionWithIsbn) {
+  const { isbn, isUnverified: typed = false, outsideKey = null, publisher, language, year, pages } = edition
   const { isbn13, isbn10 } = isbnForms(isbn)
   return { work_id: workId, isbn13, isbn10, typed, publisher, language, year, pages, outside_key: outsideKey }
 }
 
 /** Adds editions. An ISBN stays with the first work that had it, unless only a reader had entered it there. */
 export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
-  const validEditions = works.flatMap(({ workId, editions }) => editions.flatMap(edition =>
-    edition.isbn !== undefined && isValidIsbn(edition.isbn) ? editionColumns(workId, edition, edition.isbn) : []))
+  const validEditions = works.flatMap(({ workId, editions }) =>
+    editions.filter(hasValidIsbn).map(edition => editionColumns(workId, edition)))
   if (!validEditions.length) return
   const facts = sql`json_to_recordset(${JSON.stringify(validEditions)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
     typed bool, publisher text, language text, year int, pages int, outside_key text)`

@@ -78,21 +78,25 @@ export async function loadBestsellerRanking(
 function loadWorksOfLists(
   db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[],
 ): Promise<RankedWork[]> {
-  const earlierDay = addDays(day, -rankHistoryDays)
-  const hasEarlierLists = sql`exists (select from bestsellers earlier where earlier.day = ${earlierDay})`
-  const wasInEarlierList = sql`exists (
-    select from bestsellers earlier where earlier.day = ${earlierDay}
-      and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = bestsellers.work_id)`
+  const isInLists = sql`coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})`
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
   return rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
-      ${hasEarlierLists} and not ${wasInEarlierList} as new
+      ${isNewEntry(addDays(day, -rankHistoryDays))} as new
     from bestsellers join works on works.id = bestsellers.work_id
-    where bestsellers.day = ${day}
-      and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
+    where bestsellers.day = ${day} and ${isInLists}
     order by ${isReadable} desc, rank`)
+}
+
+/** Whether a work wasn't in the same list on an earlier day. If there were no lists that day, nothing counts as new. */
+function isNewEntry(earlierDay: Day): SQL {
+  const hadLists = sql`exists (select from bestsellers earlier where earlier.day = ${earlierDay})`
+  const wasInList = sql`exists (
+    select from bestsellers earlier where earlier.day = ${earlierDay}
+      and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = bestsellers.work_id)`
+  return sql`(${hadLists} and not ${wasInList})`
 }
 
 export function buildBestsellerLists(

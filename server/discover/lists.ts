@@ -36,14 +36,14 @@ export function buildLists(
   const fittingSeason = seasonTips(moveToFront(isNotInForYou, rankedWorks), query.season, taste)
   const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
   const withoutLaterVolumes = pool.filter(work => !laterVolumes.has(work))
-  const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
+  const bestKnownFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
   return {
     forYou,
     fromShelf: spreadAuthors(moveToFront(isNotInForYou, similarToOwnBooks)),
     season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
     friends: knownToFriends.sort(latestFriendActivityFirst).slice(0, maxTips.friends),
     similar: lovedBySimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
-    rate: withoutLaterVolumes.toSorted(mostFamiliarFirst).slice(0, maxTips.rate),
+    rate: withoutLaterVolumes.toSorted(bestKnownFirst).slice(0, maxTips.rate),
   }
 }
 

@@ -86,11 +86,8 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const previousMemberIds = await loadSharedReadMemberIds(tx, readId)
   if (!sharedRead || !previousMemberIds.includes(reader)) return
   const { members } = await requireSharedRead(tx, reader, readId)
-  const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  const isInvitation = and(membership, eq(readMembers.status, 'invited'))
-  await tx.delete(readMembers).where(isInvitation)
   const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
-  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
+  await removeMember(tx, reader, readId, finishedOn)
 
   const hasOtherReaders = members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
@@ -98,4 +95,11 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const endsNow = sharedRead.kind === 'buddy' && !hasOtherReaders && !sharedRead.endedAt
   if (endsNow) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   await notifySharedRead(tx, readId, previousMemberIds)
+}
+
+/** Deletes an invitation, but keeps the record of a former member, with the date on which they finished the book. */
+async function removeMember(tx: Db, reader: Id, readId: Id, finishedOn: Day | null) {
+  const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(membership, eq(readMembers.status, 'invited')))
+  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
 }
