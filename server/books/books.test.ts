@@ -150,7 +150,7 @@ it.each([
   expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
 })
 
-it('compares a book only with works of the same author and year whose titles contain each other', async () => {
+it('compares a book with works of the same author and year only if one title contains the other', async () => {
   for (const title of ['Harbour: A Tale', 'Tales (Quiet Harbour)', 'The Harbours', 'Tide', 'Ebb']) {
     await addWork(server.db, title, { firstPublished: 2001 })
   }

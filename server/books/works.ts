@@ -61,7 +61,6 @@ const maxNameLength = 500
 /** Shortens a title or name to fit into the catalogue. */
 export const truncateName = (text: string) => [...oneLine(text)].slice(0, maxNameLength).join('')
 
-/** Throws "not found" unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {
   requireFound(await firstRow(db, sql`select from works where id = ${workId}`))
 }

@@ -125,7 +125,7 @@ describe('the Discover page', () => {
     expect(titles((await loadPage('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
   })
 
-  it('shows a new reader covers, famous works and several genres', async () => {
+  it('shows a new reader works with covers, famous works and several genres', async () => {
     const newcomer = await server.reader('newcomer')
     const genres = ['romance', 'poetry', 'horror', 'scifi'] as const
     for (const genre of genres) {

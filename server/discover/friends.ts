@@ -55,7 +55,6 @@ const priorityOf = (kind: FriendEntry['kind']) => sql.raw(String(kindsByPriority
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
-/** Selects what friends have done with works: their visible readings, and their recommendations to the reader. */
 function friendActivities(reader: Id, friends: Friends, workIds: readonly Id[]): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const works = sqlArray(workIds, 'uuid')

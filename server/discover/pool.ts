@@ -32,7 +32,6 @@ interface LanguageFit {
   hasEdition: boolean
   /** Whether it also has a title in the language or in English. True if the languages of its titles are unknown. */
   fitsLanguage: boolean
-  /** Whether the work has a title in the language. */
   hasOwnTitle: boolean
 }
 

@@ -84,9 +84,7 @@ interface ProfileRow extends TasteRow { pile: number, isNew: boolean, readersAli
 
 export interface ReaderProfile {
   taste: Taste
-  /** The number of books on the TBR shelf. */
   tbrCount: number
-  /** Whether the reader has read or rated fewer than five books. */
   isNewReader: boolean
   /** Similar readers, with the most works in common first. */
   similarReaderIds: Id[]

@@ -60,7 +60,6 @@ export async function fetchFromCatalogue<T>(
   return requestWithRetries(context, `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`, schema)
 }
 
-/** Repeats a request while the rate limit is exceeded. */
 async function requestWithRetries<T>(context: CatalogueContext, address: string, schema: z.ZodType<T>) {
   const signal = context.isAwaited ? AbortSignal.timeout(readerTimeoutMs) : shutdownSignal
   let rateLimitedSince: Date | undefined

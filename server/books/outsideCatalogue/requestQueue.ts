@@ -17,9 +17,7 @@ const priorityQueue: WaitingRequest[] = []
 const backgroundQueue: WaitingRequest[] = []
 let isProcessing = false
 
-/**
- * Waits until the request may be sent, or throws as soon as `signal` aborts. A retry goes to the front of its queue.
- */
+/** Waits until the request may be sent. Throws as soon as `signal` aborts. A retry goes to the front of its queue. */
 export function waitForRequestSlot(
   { db, config, isAwaited, hasPriority }: CatalogueContext, signal: AbortSignal, isRetry: boolean,
 ): Promise<void> {

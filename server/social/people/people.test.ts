@@ -84,7 +84,7 @@ test('limits a profile to what its owner lets each reader see', async () => {
   expect(await ada.get('/me/share')).toMatchObject({ books: 1, covers: [{ title: 'Done' }] })
 })
 
-test('calculates a streak in the time zone of its reader, not of the viewer', async () => {
+test('calculates the streak on a profile in the time zone of its owner, not of the viewer', async () => {
   await befriend(server.db, ada, bo)
   const userBookId = await addBook(server.db, ada, { status: 'reading' })
   await ada.post(`/library/${userBookId}/progress`, { page: 20, minutes: 60, localDate: '2025-03-04' })

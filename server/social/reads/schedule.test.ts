@@ -73,7 +73,7 @@ test('marks past weeks as done or missed, depending on the reader\'s chapter', (
   expect(timeline({ ...plan, paceEnabled: false }, '2025-03-18', 9)).toEqual([])
 })
 
-test('counts weeks across months, and stays at the last week after the end', () => {
+test('counts weeks across months, and stays at the last week after the end of the schedule', () => {
   const short = { ...plan, startsOn: '2024-02-19', chapterCount: 3, chaptersPerWeek: 1 }
   const weeks = (today: string, chapter: number) =>
     timeline(short, today, chapter).map(({ startsOn, state }) => `${startsOn} ${state}`)

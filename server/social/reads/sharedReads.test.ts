@@ -64,7 +64,7 @@ test('invites nobody to a buddy read if one of the invited is no friend', async 
   expect((await loadOverview(bo)).invitations).toEqual([])
 })
 
-test('adds the book to the library when an invitation is accepted, and hides the read when it is declined', async () => {
+test('adds the book to the library when an invitation is accepted, and hides the shared read when it is declined', async () => {
   const path = await startRead(cy, bo)
   expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
   expect((await loadOverview(bo)).invitations).toMatchObject([{
@@ -191,7 +191,7 @@ describe('conversations of a shared read', () => {
   })
 })
 
-test('summarises a read that both have finished, even if one has started a reread', async () => {
+test('summarises a shared read that both members have finished, even if one has started a reread', async () => {
   const path = await readTogether()
   await bo.post(`${path}/messages`, { topic: 0, body: 'Started!' })
   expect(await ada.errorCode('GET', `${path}/share`)).toBe('not_finished')
@@ -308,7 +308,7 @@ describe('a member who finishes the book between the invitation and joining', ()
   })
 })
 
-test('lists a finished read for two weeks, and for as long as it has unread messages', async () => {
+test('lists a finished shared read for two weeks, and for as long as it has unread messages', async () => {
   const path = await readTogether()
   setClock('2025-03-05T12:00:00Z')
   await finish(ada, '2025-03-04')
@@ -329,7 +329,7 @@ test('lists a finished read for two weeks, and for as long as it has unread mess
   expect(await visibleReads(ada, '2025-06-01')).toEqual(runningReads)
 })
 
-test('keeps a read finished after a member leaves it or deletes the book, unless they undo the finish', async () => {
+test('keeps a shared read finished after a member leaves it or deletes the book, unless the member undoes the finish', async () => {
   const path = await readTogether()
   await finish(ada, '2025-03-03')
   await finish(bo, '2025-03-03')
@@ -351,7 +351,7 @@ test('keeps a read finished after a member leaves it or deletes the book, unless
   expect((await loadRead(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }, {}])
 })
 
-test('doesn\'t wait for members who gave up the book, until they resume it', async () => {
+test('a shared read can finish without members who gave up the book, unless they resume it', async () => {
   const path = await readTogether()
   await readToPage(bo, 45)
   const [userBook] = await bo.get<UserBook[]>('/library')
@@ -367,7 +367,7 @@ test('doesn\'t wait for members who gave up the book, until they resume it', asy
   expect((await loadOverview(bo)).reads).toHaveLength(1)
 })
 
-test('counts members who gave up the book before joining as readers', async () => {
+test('counts members as readers if they gave up the book before joining', async () => {
   const { id } = await bo.post<UserBook>('/library', { bookId, status: 'reading', localDate: '2025-03-03' })
   await bo.patch(`/library/${id}`, { status: 'dnf', localDate: '2025-03-03' })
   setClock('2025-03-03T13:00:00Z')
