@@ -146,16 +146,15 @@ async function findBestMatches(
   const candidates = sql`
     select id, ${roughRank(rankingKeys)} as rough_rank from works where ${condition} ${filters(query)}
     order by rough_rank, length(title_key) limit ${maxCandidates}`
-  // `offset 0` makes PostgreSQL compute each title once, instead of again wherever it is used.
   const withShownTitle = sql`
     select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
       works.title as main_title, ${titleForViewer} as title
     from candidates join works using (id) ${titleJoins(reader)}
-    offset 0`
+    ${computeColumnsOnce}`
   const withShownKey = sql`
     select *, case title when main_title then title_key else search_key(title) end as shown_key
     from (${withShownTitle}) titled
-    offset 0`
+    ${computeColumnsOnce}`
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (${candidates})
     select id from (select *, ${exactRank(rankingKeys)} as rank from (${withShownKey}) keyed) ranked
@@ -163,6 +162,9 @@ async function findBestMatches(
     limit ${query.limit}`)
   return works.map(work => work.id)
 }
+
+/** Makes PostgreSQL compute the columns of a subquery once, instead of again wherever they are used. */
+const computeColumnsOnce = sql`offset 0`
 
 /** Conditions for a column of the form `| title | other title |~ author ~ other author ~`, normalized like `key`. */
 const searchTextMatches = (key: string) => ({

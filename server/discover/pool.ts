@@ -76,23 +76,22 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
   const genreLists = await loadGenreLists(db, taste, query)
   const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
   const sources = poolSources(taste, query, genreLists.all)
-  const record = jsonObject<PoolWork>({
-    id: sql`pool.id`,
-    rating: sql`average.rating`,
-    ratings: sql`average.ratings`,
-    readers: readerCount(sql`pool.id`),
-    moods: query.mood ? moodsFromReviews(sql`pool.id`) : sql`'{}'::text[]`,
-    similarReaders: sql`case when similar_readers.readers > 0 then
-      json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
-    friendActiveAt: instant(sql`friend_activity.at`),
-  })
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
     with excluded as materialized (${knownOrDismissed(reader)}),
       similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
       friend_activity as materialized (${friendActivity(reader, query.friends)}),
       by_genre as materialized (select distinct id from ${byGenre} by_genre),
       gathered as ((${sql.join(sources, sql`) union (`)}))
-    select ${record} as record
+    select ${jsonObject<PoolWork>({
+      id: sql`pool.id`,
+      rating: sql`average.rating`,
+      ratings: sql`average.ratings`,
+      readers: readerCount(sql`pool.id`),
+      moods: query.mood ? moodsFromReviews(sql`pool.id`) : sql`'{}'::text[]`,
+      similarReaders: sql`case when similar_readers.readers > 0 then
+        json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
+      friendActiveAt: instant(sql`friend_activity.at`),
+    })} as record
     from (select id from gathered except select work_id from excluded) pool
       cross join lateral (
         select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = pool.id and counts

@@ -34,7 +34,7 @@ function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []
     order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
   const columns = [
     sql`favourite_genres as favourites`,
-    sql`(${knownWorkRecords(reader, excludedWork)}) as known`,
+    sql`(${knownWorkRecords(reader, sql`latest_books`, excludedWork)}) as known`,
     ...moreColumns,
   ]
   return sql`
@@ -43,25 +43,24 @@ function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []
 }
 
 /** Selects the reader's latest books, and other works that they rated or dismissed. For `tasteQuery`. */
-function knownWorkRecords(reader: Id, excludedWork: Id | null): SQL {
+function knownWorkRecords(reader: Id, latestBooks: SQL, excludedWork: Id | null): SQL {
   const ratedOrDismissed = sql`
     select work_id from quick_ratings where user_id = ${reader}
     union select work_id from dismissals where user_id = ${reader}`
   const knownWorks = sql`
-    select * from latest_books
+    select * from ${latestBooks}
     union all
     select works.id, ${titleForViewer}, mine.status, mine.finished_on
-    from (${ratedOrDismissed} except select work_id from latest_books) others
+    from (${ratedOrDismissed} except select work_id from ${latestBooks}) others
       join works on works.id = work_id ${titleJoins(reader)}`
-  const record = jsonObject<KnownWork>({
-    id: sql`known_work.work_id`,
-    title: sql`known_work.title`,
-    status: sql`known_work.status`,
-    rating: sql`rated.rating`,
-    lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
-  })
   return sql`
-    select coalesce(json_agg(${record} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
+    select coalesce(json_agg(${jsonObject<KnownWork>({
+      id: sql`known_work.work_id`,
+      title: sql`known_work.title`,
+      status: sql`known_work.status`,
+      rating: sql`rated.rating`,
+      lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
+    })} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
     from (${knownWorks}) known_work
       left join work_ratings rated on rated.user_id = ${reader} and rated.work_id = known_work.work_id
       left join dismissals dismissed on dismissed.user_id = ${reader} and dismissed.work_id = known_work.work_id

@@ -25,7 +25,7 @@ const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messag
 /** Counts the messages of each conversation and loads the last one. Messages by hidden authors are left out. */
 export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, MessageSummary>> {
   const countedTopics = sql`
-    select topic, count(*)::int as count, max(number) as latest,
+    select topic, count(*)::int as count, max(number) as last_number,
       count(*) filter (where ${isUnread(reader)})::int as unread
     from messages where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic`
   const lastMessage = jsonObject<NonNullable<TalkTopic['last']>>({
@@ -34,7 +34,7 @@ export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<M
   const summaries = await rows<MessageSummary>(db, sql`
     select counted.topic, counted.count, counted.unread, ${lastMessage} as last
     from (${countedTopics}) counted
-    join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
+    join messages on read_id = ${readId} and messages.topic = counted.topic and number = last_number
     join users on users.id = messages.author_id`)
   return new Map(summaries.map(summary => [summary.topic, summary]))
 }
@@ -147,10 +147,10 @@ export function sendMessage(
     if (sharedRead?.endedAt) throw new ApiError('not_found')
     const recipients = membersWhoCanOpen(await requireOpenTopic(tx, reader, readId, topic))
     const messageKey = { id: idFromClient, readId, topic, authorId: reader }
-    const [added] = await tx.insert(messages).values({ ...messageKey, body })
+    const [newMessage] = await tx.insert(messages).values({ ...messageKey, body })
       .onConflictDoNothing().returning({ id: messages.id })
-    if (added) await publishEvent(tx, { kind: 'message', to: recipients, messageId: added.id })
-    const { id } = added ?? requireFound(await findStoredMessage(tx, messageKey))
+    if (newMessage) await publishEvent(tx, { kind: 'message', to: recipients, messageId: newMessage.id })
+    const { id } = newMessage ?? requireFound(await findStoredMessage(tx, messageKey))
     return requireFound(await loadMessageFor(tx, reader, id))
   })
 }
