@@ -233,7 +233,7 @@ async function loadGenreLists(
 
 async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
   // The recursive query skips along the index from one combination to the next, instead of reading all works.
-  const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
+  const row = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive combinations as (
       (select genres from works order by genres limit 1)
       union all
@@ -241,7 +241,7 @@ async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
       from combinations where combinations.genres is not null
     )
     select json_agg(genres) as sets from combinations where genres is not null`)
-  return stored?.sets ?? []
+  return row?.sets ?? []
 }
 
 const removeAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')

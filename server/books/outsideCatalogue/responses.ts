@@ -117,8 +117,9 @@ export function titlesOf(editions: { title?: string, language?: string | null }[
       .map(({ title = '' }) => truncateName(withoutBracket(title)))
       .filter(Boolean)
     const countOf = (title: string) => titles.filter(other => other === title).length
-    const [mostCommon] = titles.sort((a, b) => countOf(b) - countOf(a) || a.length - b.length)
-    return mostCommon ? [[locale, mostCommon]] : []
+    const mostCommonOrShortestFirst = (a: string, b: string) => countOf(b) - countOf(a) || a.length - b.length
+    const [bestTitle] = titles.sort(mostCommonOrShortestFirst)
+    return bestTitle ? [[locale, bestTitle]] : []
   }))
 }
 

@@ -65,7 +65,7 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
 
 /** Stores which contacts have an account. Hashes without a match are never stored. */
 export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promise<{ matched: number }> {
-  const counted = await firstRow<{ matched: number }>(db, sql`
+  const row = await firstRow<{ matched: number }>(db, sql`
     with matches as (
       select id from users
       where ${isFindableByContacts(reader)}
@@ -74,5 +74,5 @@ export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promi
       insert into contact_matches (user_id, contact_id) select ${reader}, id from matches on conflict do nothing
     )
     select count(*)::int as matched from matches`)
-  return { matched: counted?.matched ?? 0 }
+  return { matched: row?.matched ?? 0 }
 }

@@ -16,8 +16,8 @@ type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 export async function insertSharedRead(tx: Db, sharedRead: NewRead, today: string) {
   if (sharedRead.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
   await requireWork(tx, sharedRead.workId)
-  const [added] = await tx.insert(groupReads).values(sharedRead).returning()
-  return requireFound(added)
+  const [newRead] = await tx.insert(groupReads).values(sharedRead).returning()
+  return requireFound(newRead)
 }
 
 export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<Created> {
@@ -56,8 +56,8 @@ export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Pr
     const hasJoined = await tx.$count(readMembers, and(
       eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))) > 0
     if (!hasJoined) throw new ApiError('not_found')
-    const change = sharedRead.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
-    await tx.update(groupReads).set(change).where(eq(groupReads.id, readId))
+    const newPace = sharedRead.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
+    await tx.update(groupReads).set(newPace).where(eq(groupReads.id, readId))
     await notifySharedRead(tx, readId)
   })
 }

@@ -12,7 +12,7 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   const viewer = findMember(sharedRead, reader)
   const isExpiredInvitation = sharedRead.ended && viewer?.status === 'invited'
   if (!viewer || viewer.status === 'left' || isExpiredInvitation) throw new ApiError('not_found')
-  const page = {
+  const pageWithoutConversations = {
     card: buildSharedReadCard(sharedRead, reader, today),
     ended: sharedRead.ended,
     members: sharedRead.members.filter(member => member.status !== 'left' && !member.hidden)
@@ -21,14 +21,16 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
     myChapter: viewer.chapter,
     timeline: timeline(sharedRead, today, viewer.chapter),
   }
-  if (viewer.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
+  if (viewer.status === 'invited') {
+    return { ...pageWithoutConversations, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
+  }
 
   const [general, ...topics] = buildTopics(sharedRead, viewer, await loadTalkByTopic(db, reader, readId))
   const lockedTopics = topics.filter(topic => !topic.open)
   const latestTopics = latestReachedTopics(sharedRead, viewer, topics)
   const activeTopics = topics.filter(topic => topic.open && (topic.count > 0 || latestTopics.includes(topic)))
   return {
-    ...page,
+    ...pageWithoutConversations,
     lockedFrom: lockedTopics[0]?.topic ?? null,
     lockedTo: lockedTopics.at(-1)?.topic ?? null,
     conversations: [...general ? [general] : [], ...activeTopics],

@@ -102,7 +102,7 @@ const memberRecords = (viewer: Id) => sql`(
 
 /** Loads the reads that match a condition on `group_reads`. It doesn't check whether the viewer may see them. */
 export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
-  const stored = await queryJsonList<StoredRead>(db, sql`
+  const storedReads = await queryJsonList<StoredRead>(db, sql`
     select ${jsonObject<StoredRead>({
       id: groupReads.id,
       kind: groupReads.kind,
@@ -124,7 +124,7 @@ export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promi
       left join clubs on clubs.id = group_reads.club_id
     where ${condition}
     order by group_reads.created_at desc, group_reads.id`)
-  return stored.parse().map(withProgress)
+  return storedReads.parse().map(withProgress)
 }
 
 export async function requireSharedRead(db: Db, viewer: Id, readId: Id): Promise<SharedRead> {

@@ -47,9 +47,9 @@ export function booksFinishedTogether(
 }
 
 async function countMessages(db: Db, readIds: Id[]): Promise<number> {
-  const counted = await firstRow<{ count: number }>(db, sql`
+  const row = await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from messages where read_id = any(${sqlArray(readIds, 'uuid')})`)
-  return counted?.count ?? 0
+  return row?.count ?? 0
 }
 
 /** Loads the summary that members can share once all of them have finished. */
