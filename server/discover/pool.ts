@@ -188,10 +188,10 @@ const moodsFromReviews = (workId: SQL) => sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
   where work_id = ${workId} and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
-/** Genre combinations, best liked first, and the maximum number of works to take from all of them. */
+/** Genre combinations, best liked first, and the maximum number of works to take from all of them together. */
 interface GenreList { combinations: Genre[][], maxWorks: number }
 
-/** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
+/** Selects works for each list of genre combinations. In each combination, the most translated works come first. */
 function worksByGenre(lists: GenreList[], { isNewReader }: PoolQuery, condition = sql`true`): SQL {
   const mostTranslatedFirst = [sql`cardinality(languages) desc`, sql`id`]
   const sortOrder = isNewReader ? [sql`cover_file is null`, ...mostTranslatedFirst] : mostTranslatedFirst

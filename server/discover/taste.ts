@@ -105,7 +105,7 @@ export class Taste {
     return this.favourites.length ? this.favourites : this.shelfGenres
   }
 
-  /** Whether the reader has a similar book, and doesn't dislike it. */
+  /** Whether the reader has a similar book that they don't dislike. */
   hasSimilar = (work: Omit<Traits, 'tags'>): boolean => this.readBooks.hasSimilar(work) || this.tbrBooks.hasSimilar(work)
 
   /** Finds the reader's most similar book, if possible one that they have read. Disliked books don't count. */
