@@ -1,18 +1,11 @@
 import type { CardReader, Day, Id, ReadCard } from '@contract/records'
-import { chaptersOfWeek, daysLeftOn, targetOn, weekOn, weeksOf } from './schedule'
-import { isFinishedByAll, isParticipant, participantsOf, type SharedRead } from './sharedReads'
+import { chaptersOfWeek, daysLeftOn, targetOn, weekOn, weeksOf, type Target } from './schedule'
+import { isFinishedByAll, isParticipant, participantsOf, type Member, type SharedRead } from './sharedReads'
 
 export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: Day): ReadCard {
   const target = targetOn(sharedRead, today, sharedRead.pages)
   const visibleMembers = sharedRead.members.filter(member => !member.hidden)
-  const readers = visibleMembers.filter(isParticipant).map(({ person, chapter, fraction, finished }) => ({
-    me: person.id === viewer,
-    person,
-    chapter,
-    fraction,
-    finished,
-    reached: target.targetChapter !== null && chapter >= target.targetChapter,
-  }))
+  const readers = visibleMembers.filter(isParticipant).map(member => buildCardReader(member, viewer, target))
   const partners = readers.filter(reader => !reader.me)
   const stopped = visibleMembers.filter(member =>
     member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
@@ -35,6 +28,13 @@ export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: D
     lockChapters: sharedRead.lockChapters,
     ...(sharedRead.kind === 'club' ? clubFigures(sharedRead, today) : noClubFigures),
   }
+}
+
+function buildCardReader(
+  { person, chapter, fraction, finished }: Member, viewer: Id, { targetChapter }: Target,
+): CardReader {
+  const reached = targetChapter !== null && chapter >= targetChapter
+  return { me: person.id === viewer, person, chapter, fraction, finished, reached }
 }
 
 type ClubFigures = Pick<ReadCard, 'weekFrom' | 'weekTo' | 'daysLeft' | 'averageFraction' | 'averageChapter'>

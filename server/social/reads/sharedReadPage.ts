@@ -25,12 +25,18 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
     return { ...pageWithoutConversations, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
   }
 
-  const [general, ...topics] = buildTopics(sharedRead, viewer, await loadTalkByTopic(db, reader, readId))
+  const allTopics = buildTopics(sharedRead, viewer, await loadTalkByTopic(db, reader, readId))
+  return { ...pageWithoutConversations, ...buildConversations(sharedRead, viewer, allTopics) }
+}
+
+type Conversations = Pick<GroupRead, 'lockedFrom' | 'lockedTo' | 'conversations' | 'topics'>
+
+function buildConversations(sharedRead: SharedRead, viewer: Member, allTopics: TalkTopic[]): Conversations {
+  const [general, ...topics] = allTopics
   const lockedTopics = topics.filter(topic => !topic.open)
   const latestTopics = latestReachedTopics(sharedRead, viewer, topics)
   const activeTopics = topics.filter(topic => topic.open && (topic.count > 0 || latestTopics.includes(topic)))
   return {
-    ...pageWithoutConversations,
     lockedFrom: lockedTopics[0]?.topic ?? null,
     lockedTo: lockedTopics.at(-1)?.topic ?? null,
     conversations: [...general ? [general] : [], ...activeTopics],
