@@ -65,7 +65,7 @@ export function badgeReachedText(
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
-/** Returns a line about a badge, or null if it would only repeat the number in the name of the reached level. */
+/** Returns a fact about a badge. Null if there is none, or if it only repeats the number in the name of the level. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
   const isSingleBadge = !season && levels.length < 2

@@ -33,7 +33,7 @@ test.each([
   expect(decodeText(encode(text, form))).toBe(text)
 })
 
-/** Browsers decode these forms, but write none of them. */
+/** Encodes a text. Browsers can decode older encodings than UTF-8, but not write them. */
 function encode(text: string, form: string): ArrayBuffer {
   if (form === 'utf-8') return new TextEncoder().encode(text).buffer
   const letters = Array.from({ length: 256 }, (_, code) => new TextDecoder(form).decode(new Uint8Array([code])))

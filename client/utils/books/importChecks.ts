@@ -7,8 +7,8 @@ const maxFileBytes = 2 * 1024 * 1024 - 4096
 export const isImportTooLarge = (bytes: number) => bytes > maxFileBytes
 
 /**
- * Decodes an import file. Spreadsheets often save files in an older encoding than UTF-8: Windows-1252, in Poland
- * Windows-1250, and on a Mac Mac Roman. The letters in the text decide between them.
+ * Decodes an import file. Spreadsheets often save files in an older encoding than UTF-8: Windows-1252,
+ * Windows-1250 in Poland, or Mac Roman on a Mac. The letters in the text decide between them.
  */
 export function decodeText(bytes: ArrayBuffer): string {
   try {

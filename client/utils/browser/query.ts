@@ -27,6 +27,6 @@ export function firstQueryValue(value: RouteQueryValue): string | undefined {
   return (Array.isArray(value) ? value[0] : value) || undefined
 }
 
-/** Returns a redirect path from a query. Ignores paths that begin with `//` or `/\`, which lead to other sites. */
+/** Returns a redirect path from a query. Ignores links to other sites, including paths that begin with `//` or `/\`. */
 export const safeRedirectPath = (value: RouteQueryValue): string | undefined =>
   typeof value === 'string' && /^\/(?![/\\])/.test(value) ? value : undefined

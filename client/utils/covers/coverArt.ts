@@ -6,7 +6,7 @@ import { skinMotifs, type MotifKey } from './coverMotifs'
 import { coverPalettes } from './coverPalettes'
 import { coverTitleLines } from './titleCover'
 
-/** The generated cover of a book without a picture. A book always gets the same cover. */
+/** The generated cover of a book without a picture. With the same skin, a book always gets the same cover. */
 export interface CoverArt {
   bg: Colour
   /** Colour of the texts and the frame. */

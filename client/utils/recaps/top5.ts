@@ -13,7 +13,7 @@ export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
 
 type Listed = Pick<BookBrief, 'userBookId'>
 
-/** Puts a book at an index, or at the end. A book that is already listed changes places with the book at that index. */
+/** Puts a book at an index, or at the end if there is room. A listed book changes places with the one at that index. */
 export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, newIndex: number | null): Book[] {
   const isSameBook = (other: Book) => other.userBookId === book.userBookId
   const bookAtNewIndex = newIndex === null ? undefined : books[newIndex]

@@ -7,7 +7,7 @@ import { seasonOfMonth } from '../dates/seasons'
 /** Stamp styles whose design has a different name. */
 export const stampKindAliases: Partial<Record<string, StampDesign>> = { roman: 'romance' }
 
-/** Returns the design of a stamp. Without a kind, it is the design of the season. */
+/** Returns the design of a stamp. Without a kind, it is the design of the season, or `basis` if there is no date. */
 export function stampKind(kind?: string | null, date?: Day | null): string {
   if (kind) return stampKindAliases[kind] ?? kind
   return date ? seasonOfMonth(date) : 'basis'

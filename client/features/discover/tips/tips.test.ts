@@ -23,7 +23,7 @@ test.each([
   expect(useTipTexts().friendActivityText(friends)).toBe(text)
 })
 
-test('the line below a bestseller says whether the reader has the book on a shelf or has rated it', () => {
+test('the line below a bestseller says if the book is on the reader\'s TBR, or how they rated it', () => {
   const tip = { myStatus: 'read', myRating: 4.5, new: true, genre: 'crime' } as BestsellerTip
   const { bestsellerNote } = useTipTexts()
   expect(bestsellerNote(tip, 'fantasy', true)).toBe('On your TBR')
@@ -48,7 +48,7 @@ test.each([
   vi.advanceTimersByTime(1000)
   expect(press).toHaveBeenCalledTimes(times)
 
-  // The click that ends the press is ignored, but not the next click.
+  // The click that ends a long press is ignored, but not the next click.
   const clicks = [1, 2].map(() => new MouseEvent('click', { cancelable: true }))
   clicks.forEach(on.clickCapture)
   expect(clicks.map(click => click.defaultPrevented)).toEqual([times > 0, false])

@@ -8,7 +8,7 @@ import { formatCount, formatUpToOneDecimal } from '@/utils/texts/numbers'
 
 export interface DayRecapCard {
   kind: string
-  /** Whether the stamp was earned. Otherwise it is drawn faintly. */
+  /** Whether the day has a stamp, or a longer period has any reading. Otherwise the stamp is drawn faintly. */
   stamped: boolean
   kicker: string
   headline: Figure

@@ -48,7 +48,7 @@ export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRe
   return t(to === from + 1 ? 'social.chat.lockNoteTwo' : 'social.chat.lockNoteRange', { from, to, names })
 }
 
-/** Day of a message: its weekday within the last week, otherwise its date. */
+/** Day of a message: today, yesterday, its weekday if it is less than six days old, otherwise its date. */
 export function messageDay(t: TranslateText, locale: Locale, moment: Instant, now = new Date()): string {
   const date = new Date(moment)
   const daysAgo = daysBetween(dayKey(date), dayKey(now))

@@ -116,7 +116,7 @@ test('only new messages are announced, and the focus stays in the conversation a
   expect([liveSetting(), document.activeElement === list.element]).toEqual(['off', true])
 })
 
-test('when someone leaves a read, its conversation reloads only if they wrote in it', async () => {
+test('when someone leaves a shared read, its conversation reloads only if they wrote in it', async () => {
   const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
   const { server, thread, shownTexts } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
   await thread.get('.older').trigger('click')
@@ -131,7 +131,7 @@ test('when someone leaves a read, its conversation reloads only if they wrote in
   await stream.update(null)
   expect(shownTexts()).toEqual([])
 
-  // A reader who is leaving the read requests nothing more from it.
+  // A reader who is leaving the shared read requests nothing more from it.
   await thread.setProps({ leaving: true })
   const callCount = server.calls.length
   await stream.update(null)
@@ -200,7 +200,7 @@ test('messages that arrive in the wrong order are sorted', async () => {
   expect(shownTexts()).toEqual(['1-0', 'Earlier', 'Later'])
 })
 
-test('a message that failed to send returns to the input without moving the caret', async () => {
+test('a message that failed to send returns to the input, and the caret keeps its place in the new text', async () => {
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: [] })
   const field = thread.get<HTMLInputElement>('[data-testid="chat-input"]')
   document.body.append(thread.element)

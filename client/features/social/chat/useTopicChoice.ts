@@ -5,14 +5,14 @@ import { useSocialStore } from '@/stores/social'
 
 /** The conversation that isn't about a part of the book. */
 const generalTopic = 0
-/** Value instead of a topic while no conversation about a part of the book is open. */
+/** Value instead of a topic if the requested conversation, or each one about a part of the book, is locked. */
 const noOpenPart = null
 
 interface TopicChoice {
   readId: Id
   /** Topic that the page asks for. Null follows the reader's chapter. */
   requestedTopic: () => number | null
-  /** Whether to show the general conversation if no other is open. Set it if the reader can't choose it themselves. */
+  /** Whether to show the general conversation instead of none. Set it if the thread has no button that opens it. */
   fallBackToGeneral?: boolean
   onChange: (topic: number) => void
 }
@@ -86,7 +86,7 @@ function findOpenTopic(read: GroupRead | undefined, wantedTopic: number | null):
   return read?.topics.length ? lastReachedTopic(read) : generalTopic
 }
 
-/** Topic of the last part that the reader has reached. Later topics that are open may reveal the end of the book. */
+/** Topic of the last part that the reader has reached. Later topics can be open, too, but may reveal the end. */
 function lastReachedTopic({ card, myChapter, topics }: GroupRead): number | typeof noOpenPart {
   const openTopics = topics.filter(({ open }) => open)
   const chapterOf = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0

@@ -11,7 +11,7 @@ vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
 const clubCall = 'GET /social/clubs/owls?today=2026-03-14'
 
-/** The page of a club on a day of its own. */
+/** Opens the page of a club on a fixed day, which the request contains. */
 async function openClub() {
   vi.useFakeTimers({ now: new Date(2026, 2, 14), toFake: ['Date'] })
   setActivePinia(createPinia())

@@ -29,7 +29,7 @@ export function weekTitle(t: TranslateText, card: ReadCard): string {
   return targetChapter === null ? t('social.g6.progress', {}) : t('social.g6.thisWeek', { chapter: targetChapter })
 }
 
-/** Explains the goal line in the bars, or says that there is no schedule. Empty before the start and at the end. */
+/** Explains the goal line in the bars, or says that there is no schedule. Empty before its start and at the end. */
 export function goalLineCaption(t: TranslateText, card: ReadCard): string {
   const { week, targetChapter } = card
   if (isFinishedTogether(card)) return ''

@@ -8,7 +8,7 @@ import { topicFromQuery } from '../chat/topicFromQuery'
 import { useMessageDraft } from '../chat/useMessageDraft'
 import type { useSharedRead } from './useSharedRead'
 
-/** Conversation of a shared read. Wide screens show it beside the page of the read. */
+/** Conversation of a shared read. Wide screens show it beside the page of the shared read. */
 export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
   const { t } = useTranslate()
   const { wide } = useScreenFlags()

@@ -23,13 +23,13 @@ export function useSharedRead(id: Id) {
   /** Whether all others have stopped, so that the reader must choose between stopping and reading alone. */
   const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
 
-  // Reads of a club are shown on the page of the club, so redirect there.
+  // Shared reads of a club are shown on the page of the club, so redirect there.
   watch(() => read.value?.card, card => {
     if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
   }, { immediate: true })
 
   const join = useSocialAction(() => groupReads.join(id), () => {
-    // The home and friends pages also show this read.
+    // The home and friends pages also show this shared read.
     social.load().catch(ignoreApiError)
     return load()
   })
@@ -62,7 +62,7 @@ function useLeaveActions(id: Id, leaving: Ref<boolean>) {
     return router.replace('/buddy')
   })
   const leaveAndReadAlone = useSocialAction(async () => {
-    // Keep the book, because a live event may remove the read before the call returns.
+    // Keep the book, because a live event may remove the shared read before the call returns.
     const book = groupReads.reads[id]?.card.book
     await leave()
     return book
@@ -82,7 +82,7 @@ function useReadRecord(id: Id) {
   const read = computed(() => groupReads.reads[id])
   const failed = ref(false)
   const gone = ref(false)
-  /** Whether the reader is leaving the read. Updates are ignored then. */
+  /** Whether the reader is leaving the shared read. Updates are ignored then. */
   const leaving = ref(false)
 
   async function tryToLoad(reportError: (error: unknown) => void) {
