@@ -1,7 +1,7 @@
 import type { ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 
-/** The size limit of the server, minus some space for the rest of the request. */
+/** Maximum size of an import file. Exports are usually smaller, and the server accepts larger requests. */
 const maxFileBytes = 2 * 1024 * 1024 - 4096
 
 export const isImportTooLarge = (bytes: number) => bytes > maxFileBytes

@@ -116,7 +116,7 @@ test('only new messages are announced, and the focus stays in the conversation a
   expect([liveSetting(), document.activeElement === list.element]).toEqual(['off', true])
 })
 
-test('when someone leaves a shared read, its conversation reloads only if they wrote in it', async () => {
+test('when a member deletes their account, an open conversation reloads only if they wrote in it', async () => {
   const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
   const { server, thread, shownTexts } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
   await thread.get('.older').trigger('click')

@@ -172,7 +172,7 @@ export function useMessages(
   const markAsSeen = ({ id: messageId, topic }: ChatMessage) =>
     call('POST /social/reads/:id/seen', { params: { id: readId }, body: { topic, messageId } }).catch(ignoreApiError)
 
-  /** Reloads the messages if one of their authors has left or was blocked, or if the reader has left elsewhere. */
+  /** Reloads the messages if an author was blocked or deleted their account, or if the reader has left elsewhere. */
   async function handleReadUpdate(changedReadId: Id | null) {
     const isAboutOtherRead = changedReadId && changedReadId !== readId
     if (isLeaving() || isAboutOtherRead) return

@@ -57,7 +57,7 @@ function useClubRecord(id: Id) {
   const handleLoadError = useLoadErrorHandler(club)
   /** Whether the reader is leaving the club. Updates are ignored then. */
   const isLeaving = ref(false)
-  /** Whether the club was closed, or the reader left it on another device. */
+  /** Whether the club was closed, or is private and the reader left it on another device. */
   const gone = ref(false)
 
   async function tryToLoad(reportError: (error: unknown) => void) {
