@@ -12,10 +12,12 @@ export const percentWithoutPage = (
   pageTotal && page ? null : percent ?? null
 
 /** Whether the book isn't at this position yet. A finished book is compared with its position before the finish. */
-export function isNewPosition(reading: Reading, { page, percent }: ReadingPosition): boolean {
+export function isNewPosition(reading: Reading, { page = null, percent = null }: ReadingPosition): boolean {
   const { status, progressPage, pageBefore, percentBefore } = reading
   if (status === 'read') return (page ?? 0) > (pageBefore ?? 0) || (percent ?? 0) > (percentBefore ?? 0)
-  return (page ?? progressPage) !== progressPage || (percent ?? reading.percent) !== reading.percent
+  const hasNewPage = page !== null && page !== progressPage
+  const hasNewPercent = percent !== null && percent !== reading.percent
+  return hasNewPage || hasNewPercent
 }
 
 /**
@@ -25,21 +27,31 @@ export function isNewPosition(reading: Reading, { page, percent }: ReadingPositi
 export async function timeOfPosition(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
 ): Promise<Date | null> {
-  const { page = null, percent = null } = position
+  const { latestTimeMs, isOvertaken } = await compareWithOtherEntries(tx, reading, entryId, position, reportedAt)
+  if (reportedAt && isOvertaken) return reportedAt
+  const isFinished = reading.status === 'read'
+  if (isFinished && !isNewPosition(reading, position)) return null
+
+  const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
+  const time = wasReportedLatest ? reportedAt : now()
+  // Two entries of a book never get the same time, even if the clock was put back.
+  return new Date(Math.max(Number(time), latestTimeMs + 1))
+}
+
+/** Overtaken means that another entry is from a later time and further on in the book. */
+async function compareWithOtherEntries(
+  tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
+): Promise<{ latestTimeMs: number, isOvertaken: boolean }> {
   const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
   const isFurther = sql`(reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float)`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     includeLaterAndFurther: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
   }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
-  if (reportedAt && otherEntries?.includeLaterAndFurther) return reportedAt
-  if (reading.status === 'read' && !isNewPosition(reading, position)) return null
-
-  const latestTimeMs = Number(otherEntries?.latestTime ?? 0)
-  const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
-  const time = wasReportedLatest ? reportedAt : now()
-  // Two entries of a book never get the same time, even if the clock was put back.
-  return new Date(Math.max(Number(time), latestTimeMs + 1))
+  return {
+    latestTimeMs: Number(otherEntries?.latestTime ?? 0),
+    isOvertaken: otherEntries?.includeLaterAndFurther ?? false,
+  }
 }
 
 /** The columns that move a book to the latest position in its log. */

@@ -40,34 +40,43 @@ function positionToSave(reading: Reading, input: Progress): ReadingPosition {
 
 export const laterDate = (date: Date | null, other: Date): Date => date && date > other ? date : other
 
-export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
-  const { minutes } = input
+export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progress): Promise<ProgressResult> {
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
-    const reading = await requireOwnReading(tx, reader.id, id)
+    const reading = await requireOwnReading(tx, reader.id, userBookId)
     const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
     const readAt = reportedAt ?? now()
     const lastReadAt = laterDate(reading.lastReadAt, readAt)
     const position = positionToSave(reading, input)
     // Progress that arrives after later reading may have been the first to reach its page.
     const mayBeFirstAtPage = lastReadAt > readAt && position.page !== null
-    const isNew = isNewPosition(reading, position) || mayBeFirstAtPage
-    if (minutes || isNew) {
-      const entryId = input.id ?? randomUUID()
-      const [addedEntry] = await tx.insert(readingLog).values({
-        id: entryId, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at: readAt,
-        startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
-        placedAt: isNew ? await timeOfPosition(tx, reading, entryId, position, reportedAt) : null,
-      }).onConflictDoNothing().returning({ id: readingLog.id })
-      const isAlreadySaved = !addedEntry
-      if (isAlreadySaved) return loadProgressResult(tx, reader.id, id, day)
+    const hasNewPosition = isNewPosition(reading, position) || mayBeFirstAtPage
+
+    if (input.minutes || hasNewPosition) {
+      const entry = { id: input.id ?? randomUUID(), day, seconds: input.minutes * 60, at: readAt }
+      const placedAt = hasNewPosition ? await timeOfPosition(tx, reading, entry.id, position, reportedAt) : null
+      const isFirstAttempt = await addLogEntry(tx, reading, position, { ...entry, placedAt })
+      if (!isFirstAttempt) return loadProgressResult(tx, reader.id, userBookId, day)
     }
-    const newPosition = isNew ? await latestPositionChange(tx, reading) : positionChange(reading, position)
+    const newPosition = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
     await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...newPosition, lastReadAt })
     await awardStamps(tx, reader.id, day)
-    await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId: id })
-    return loadProgressResult(tx, reader.id, id, day)
+    await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId })
+    return loadProgressResult(tx, reader.id, userBookId, day)
   })
+}
+
+type EntryTimes = Pick<typeof readingLog.$inferInsert, 'id' | 'day' | 'seconds' | 'at' | 'placedAt'>
+
+/** Returns false if there is an entry with this id already. */
+async function addLogEntry(
+  tx: Db, reading: Reading, { page, percent }: ReadingPosition, times: EntryTimes,
+): Promise<boolean> {
+  const addedEntries = await tx.insert(readingLog).values({
+    ...times, userId: reading.userId, userBookId: reading.id, timed: false,
+    startPage: reading.progressPage, savedPage: page, savedPercent: percent,
+  }).onConflictDoNothing().returning({ id: readingLog.id })
+  return addedEntries.length > 0
 }
 
 export async function loadProgressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {

@@ -35,7 +35,8 @@ export function statusChange(reading: ReadingState, newStatus: Status, today: Da
 /** A missing start date becomes today, but stays unknown if the book has progress and doesn't come from the TBR. */
 function startChange(reading: ReadingState, today: Day): ReadingChange {
   const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
-  const hasProgress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
+  const hadProgressBeforeFinish = Boolean(pageBefore || percentBefore)
+  const hasProgress = status === 'read' ? hadProgressBeforeFinish : progressPage > 0 || percent > 0
   const wasStartedEarlier = hasProgress && status !== 'tbr'
   return {
     startedOn: startedOn ?? (wasStartedEarlier ? null : today),

@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import type { Day, Id, ReadingSession, SessionResult } from '@contract/records'
+import type { Id, ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { seasonOf } from '@contract/seasons'
 import { splitSessionByDay } from '@contract/sessionDays'
@@ -25,19 +25,19 @@ type SessionDays = ReturnType<typeof splitSessionByDay>
  * page that the reader has entered since, so it updates only the position.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
-  const latestFirstDays = splitSessionByDay({
+  const daysLatestFirst = splitSessionByDay({
     localDate: dayOfReading(reader, input.localDate),
     durationS: Math.min(input.durationS, maxSessionSeconds),
     earlier: input.earlier,
   })
-  const [lastDay] = latestFirstDays
+  const [lastDay] = daysLatestFirst
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, input.userBookId)
     const [savedSession] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
     const session = savedSession
       ? await updateSavedSession(tx, reading, savedSession, input)
-      : await saveNewSession(tx, reader, reading, input, latestFirstDays)
-    await awardSessionBadges(tx, reading, input.id, latestFirstDays)
+      : await saveNewSession(tx, reader, reading, input, daysLatestFirst)
+    await awardSessionBadges(tx, reading, input.id, daysLatestFirst)
     return {
       ...await loadProgressResult(tx, reader.id, reading.id, lastDay.localDate),
       session: buildSession(session),
@@ -47,24 +47,23 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
 }
 
 /** A session over midnight can span two seasons. Badges are checked once for each, on the latest of its days. */
-async function awardSessionBadges(tx: Db, reading: Reading, sessionId: Id, latestFirstDays: SessionDays) {
-  const latestDayBySeason = new Map<Day, Day>()
-  for (const { localDate } of latestFirstDays.toReversed()) {
-    latestDayBySeason.set(seasonOf(localDate).start, localDate)
-  }
-  for (const today of latestDayBySeason.values()) {
+async function awardSessionBadges(tx: Db, reading: Reading, sessionId: Id, daysLatestFirst: SessionDays) {
+  const days = daysLatestFirst.map(({ localDate }) => localDate).toReversed()
+  const seasonStarts = new Set(days.map(day => seasonOf(day).start))
+  for (const seasonStart of seasonStarts) {
+    const lastDayInSeason = days.findLast(day => seasonOf(day).start === seasonStart) ?? seasonStart
     const changed = changeKindsFor(reading)
-    await awardBadges(tx, reading.userId, { today, sessionId, userBookId: reading.id, changed })
+    await awardBadges(tx, reading.userId, { today: lastDayInSeason, sessionId, userBookId: reading.id, changed })
   }
 }
 
 async function saveNewSession(
-  tx: Db, reader: Reader, reading: Reading, input: SessionInput, latestFirstDays: SessionDays,
+  tx: Db, reader: Reader, reading: Reading, input: SessionInput, daysLatestFirst: SessionDays,
 ): Promise<LogEntry> {
   const { startPage, endPage } = input
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
-  const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, latestFirstDays)
-  const firstDay = (latestFirstDays.at(-1) ?? latestFirstDays[0]).localDate
+  const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, daysLatestFirst)
+  const firstDay = (daysLatestFirst.at(-1) ?? daysLatestFirst[0]).localDate
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
   await saveReading(tx, reading, {
     ...statusChangeOnProgress(reading, firstDay),
@@ -103,20 +102,21 @@ async function updateSavedSession(
   const hasNewerSave = saveNumber !== null && saveNumber < (savedSession.savedAs ?? 0)
   if (hasNewerSave) return savedSession
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
-  const newPage = endPage === savedSession.savedPage ? null : endPage
-  const newPercent = endPercent === savedSession.savedPercent ? null : endPercent
+  const hasNewPage = endPage !== savedSession.savedPage
+  const hasNewPercent = endPercent !== null && endPercent !== savedSession.savedPercent
 
-  const [session] = await tx.update(readingLog).set({
-    ...(newPage !== null && { startPage, savedPage: newPage }),
-    ...(newPercent !== null && { savedPercent: newPercent }),
+  const [updatedSession] = await tx.update(readingLog).set({
+    ...(hasNewPage && { startPage, savedPage: endPage }),
+    ...(hasNewPercent && { savedPercent: endPercent }),
     savedAs: saveNumber ?? savedSession.savedAs,
   }).where(eq(readingLog.id, savedSession.id)).returning()
-  if (newPage === null && newPercent === null) return requireFound(session)
-
-  const newPosition = { page: newPage, percent: newPercent }
-  await saveReading(tx, reading, await applySessionPosition(tx, reading, requireFound(session), newPosition))
-  await awardStamps(tx, reading.userId, savedSession.day)
-  return requireFound(session)
+  const session = requireFound(updatedSession)
+  if (hasNewPage || hasNewPercent) {
+    const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
+    await saveReading(tx, reading, await applySessionPosition(tx, reading, session, newPosition))
+    await awardStamps(tx, reading.userId, savedSession.day)
+  }
+  return session
 }
 
 /**
@@ -124,9 +124,12 @@ async function updateSavedSession(
  * reader's time zone. Since a device's clock may run ahead, it is never later than the first save.
  */
 async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
+  const endWithoutPauses = sql`reading_log.at + make_interval(secs => reading_log.seconds + reading_log.earlier_seconds)`
+  const midnightBeforeLastDay = sql`
+    case when reading_log.earlier_seconds > 0 then reading_log.day::timestamp at time zone users.time_zone end`
+  const firstSavedAt = sql`reading_log.created_at`
   const [session] = await tx.select({
-    end: sql`least(reading_log.created_at, greatest(at + make_interval(secs => seconds + earlier_seconds),
-      case when earlier_seconds > 0 then day::timestamp at time zone users.time_zone end))`.mapWith(readingLog.at),
+    end: sql`least(${firstSavedAt}, greatest(${endWithoutPauses}, ${midnightBeforeLastDay}))`.mapWith(readingLog.at),
   }).from(readingLog).innerJoin(users, eq(users.id, readingLog.userId)).where(eq(readingLog.id, id))
   return requireFound(session).end
 }
@@ -140,8 +143,9 @@ async function applySessionPosition(
   const { page = null, percent = null } = position
   const hasPosition = page !== null || percent !== null
   if (!hasPosition) return {}
-  const placedAt = await timeOfPosition(tx, reading, session.id, position, await loadSessionEnd(tx, session))
-  await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
+  const sessionEnd = await loadSessionEnd(tx, session)
+  const positionReachedAt = await timeOfPosition(tx, reading, session.id, position, sessionEnd)
+  await tx.update(readingLog).set({ placedAt: positionReachedAt }).where(eq(readingLog.id, session.id))
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
 

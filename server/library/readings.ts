@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { now } from '../clock'
@@ -48,20 +48,19 @@ export async function loadUserBook(db: Db, reader: Id, id: Id): Promise<JsonText
 /** Saves a change of a reading and updates the data that depends on it. Returns whether anything has changed. */
 export async function saveReading(tx: Db, reading: Reading, change: ReadingChange): Promise<boolean> {
   if (!Object.keys(change).length) return false
-  await tx.update(userBooks).set({
-    ...change,
-    ...(change.status && {
-      gaveUpAt: change.status === 'dnf' ? now() : null,
-      markedReadAt: change.status === 'read' ? now() : null,
-    }),
-    updatedAt: now(),
-  }).where(eq(userBooks.id, reading.id))
-  if (change.status && change.status !== 'reading') {
-    await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
+  const { status: newStatus, finishedOn: newFinishDate } = change
+  const statusTimes = newStatus && {
+    gaveUpAt: newStatus === 'dnf' ? now() : null,
+    markedReadAt: newStatus === 'read' ? now() : null,
   }
-  if (change.finishedOn !== undefined) {
-    await removeFromOtherYears(tx, reading.id, change.finishedOn)
-    await updatePreservedFinish(tx, reading, change.finishedOn)
+  await tx.update(userBooks).set({ ...change, ...statusTimes, updatedAt: now() }).where(eq(userBooks.id, reading.id))
+
+  const endsReading = newStatus !== undefined && newStatus !== 'reading'
+  if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
+  const changesFinishDate = newFinishDate !== undefined
+  if (changesFinishDate) {
+    await removeFromOtherYears(tx, reading.id, newFinishDate)
+    await updatePreservedFinish(tx, reading, newFinishDate)
   }
   const affectsSharedReads = columnsInSharedReads.some(column => change[column] !== undefined)
   if (affectsSharedReads) await notifyFellowReaders(tx, reading.userId, [reading.workId])
@@ -72,11 +71,16 @@ const columnsInSharedReads = ['status', 'progressPage', 'percent', 'pageCount'] 
 
 /** Removes a reading from the top 5 and the manual challenge picks of every year except the one it was finished in. */
 async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
-  const year = finishedOn ? Number(finishedOn.slice(0, 4)) : 0
-  await tx.delete(top5Books).where(sql`top5_books.user_book_id = ${id} and top5_books.year <> ${year}`)
+  if (!finishedOn) {
+    await tx.delete(top5Books).where(eq(top5Books.userBookId, id))
+    await tx.delete(challengePicks).where(eq(challengePicks.userBookId, id))
+    return
+  }
+  const finishYear = Number(finishedOn.slice(0, 4))
+  await tx.delete(top5Books).where(and(eq(top5Books.userBookId, id), ne(top5Books.year, finishYear)))
   // A winter card spans two years, so it keeps its picks. Its board ignores those outside the winter.
   await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
-    select id from challenges where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
+    select id from challenges where year <> ${finishYear} and season is distinct from 'winter')`)
 }
 
 /** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */

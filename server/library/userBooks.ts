@@ -56,24 +56,7 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
     return addedByFirstAttempt?.id ?? null
   }
 
-  const readingBefore = { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pageCount }
-  const statusColumns = statusChange(readingBefore, book.status, book.localDate)
-  const [added] = await tx.insert(userBooks).values({
-    id: book.id,
-    startedOn: book.startedOn,
-    ...statusColumns,
-    ...(book.finishedOn && { finishedOn: book.finishedOn }),
-    userId: reader,
-    workId: book.workId,
-    title: book.title,
-    status: book.status,
-    format: book.format,
-    rating: book.status === 'read' ? quickRating(reader, book.workId) : null,
-    pageCount,
-    addedOn: book.localDate,
-    scanned: book.scanned ?? false,
-  }).onConflictDoNothing().returning({ id: userBooks.id })
-  const { id } = requireFound(added)
+  const id = await insertFirstReading(tx, reader, { ...book, pageCount })
   await notifyFellowReaders(tx, reader, [book.workId])
   // Books that are still to be read, or being read, earn a badge only if they were scanned.
   const mayEarnBadge = book.scanned || book.status === 'read' || book.status === 'dnf'
@@ -81,6 +64,20 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
     await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: id })
   }
   return id
+}
+
+async function insertFirstReading(tx: Db, reader: Id, book: NewBook & { pageCount: number | null }): Promise<Id> {
+  const { id, workId, title, status, format, startedOn, finishedOn, pageCount, localDate, scanned = false } = book
+  const readingBefore = { ...blankReading, startedOn: startedOn ?? null, pageTotal: pageCount }
+  const [added] = await tx.insert(userBooks).values({
+    startedOn,
+    ...statusChange(readingBefore, status, localDate),
+    ...(finishedOn && { finishedOn }),
+    id, userId: reader, workId, title, status, format, pageCount, scanned,
+    rating: status === 'read' ? quickRating(reader, workId) : null,
+    addedOn: localDate,
+  }).onConflictDoNothing().returning({ id: userBooks.id })
+  return requireFound(added).id
 }
 
 /** The rating that the reader gave the work before adding it to the library. */
@@ -99,19 +96,24 @@ export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonTex
 export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promise<ChangedUserBook> {
   return libraryTransaction(db, reader, async tx => {
     const reading = await requireOwnReading(tx, reader, id)
-    const { localDate, status, pageCount, ...fields } = input
-    const change: ReadingChange = { ...(status && statusChange(reading, status, localDate)), ...fields }
-    const changesPageCount = pageCount !== undefined
-    if (changesPageCount) Object.assign(change, pageCountChange({ ...reading, ...change }, pageCount))
-    requireValidDates(fields, { ...reading, ...change }, localDate)
-
+    const change = readingChangeFor(reading, input)
+    requireValidDates(input, { ...reading, ...change }, input.localDate)
     await saveReading(tx, reading, change)
-    // Ratings don't earn badges.
-    const affectsBadges = Object.keys(change).some(key => key !== 'rating')
-    const trigger: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
-    const newBadges = affectsBadges ? await awardBadges(tx, reader, trigger) : []
+
+    const changesOnlyRating = Object.keys(change).every(column => column === 'rating')
+    const trigger: BadgeTrigger = {
+      today: input.localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id,
+    }
+    const newBadges = changesOnlyRating ? [] : await awardBadges(tx, reader, trigger)
     return { ...(await loadUserBook(tx, reader, id)).parse(), newBadges }
   })
+}
+
+function readingChangeFor(reading: Reading, input: BookChange): ReadingChange {
+  const { localDate, status, pageCount, ...otherColumns } = input
+  const change = { ...(status && statusChange(reading, status, localDate)), ...otherColumns }
+  if (pageCount === undefined) return change
+  return { ...change, ...pageCountChange({ ...reading, ...change }, pageCount) }
 }
 
 export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
@@ -132,8 +134,9 @@ async function keepOnShelves(tx: Db, { id, userId, workId }: Reading) {
     order by reread_index desc limit 1`
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
-    select shelf_id, remaining.id, place from shelf_books cross join (${newestRemainingReading}) remaining
-    where user_book_id = ${id}
+    select shelf_books.shelf_id, remaining_reading.id, shelf_books.place
+    from shelf_books cross join (${newestRemainingReading}) remaining_reading
+    where shelf_books.user_book_id = ${id}
     on conflict do nothing`)
 }
 
@@ -152,21 +155,21 @@ export function setPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Prom
 export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBook>> {
   return libraryTransaction(db, reader.id, async tx => {
     const { workId } = await requireOwnReading(tx, reader.id, id)
-    const [newest] = await tx.select().from(userBooks)
+    const [newestReading] = await tx.select().from(userBooks)
       .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))
       .orderBy(desc(userBooks.rereadIndex)).limit(1)
-    const { id: newestId, status, rereadIndex, ...newestReading } = requireFound(newest)
-    const isOver = status === 'read' || status === 'dnf'
-    if (!isOver) return loadUserBook(tx, reader.id, newestId)
+    const latest = requireFound(newestReading)
+    const isOver = latest.status === 'read' || latest.status === 'dnf'
+    if (!isOver) return loadUserBook(tx, reader.id, latest.id)
 
     await preserveFinishesBeforeReread(tx, reader.id, workId)
     const today = todayIn(reader.timeZone)
-    const { format, pageCount, coverColor, private: isPrivate, privateAt } = newestReading
-    const [added] = await tx.insert(userBooks).values({
-      userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today, rereadIndex: rereadIndex + 1,
-      format, pageCount, coverColor, private: isPrivate, privateAt,
+    const { format, pageCount, coverColor, private: isPrivate, privateAt } = latest
+    const [addedReading] = await tx.insert(userBooks).values({
+      userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today,
+      rereadIndex: latest.rereadIndex + 1, format, pageCount, coverColor, private: isPrivate, privateAt,
     }).returning({ id: userBooks.id })
     await notifyFellowReaders(tx, reader.id, [workId])
-    return loadUserBook(tx, reader.id, requireFound(added).id)
+    return loadUserBook(tx, reader.id, requireFound(addedReading).id)
   })
 }
