@@ -33,27 +33,33 @@ type StoredReading = typeof userBooks.$inferSelect
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
   await libraryTransaction(db, reader.id, tx => startCommit(tx, reader.id, jobId))
-  const total = { added: 0, updated: 0 }
+  let counts: WorkCounts
   try {
     await dedupeAcrossImports(db, reader.id, jobId)
     await detachOtherTitles(db, jobId)
     await createMissingWorks(db, jobId)
-    const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
-    // After a restart, `commitLateMatches` adds the rest.
-    while (!isShuttingDown()) {
-      const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
-      if (!batch) break
-      total.added += batch.added
-      total.updated += batch.updated
-      await pauseForRequests()
-    }
+    counts = await addAllBatches(db, reader, jobId)
   } finally {
     await db.execute(sql`update import_jobs set committing_at = null where id = ${jobId}`)
   }
-  if (total.added || total.updated) {
+  if (counts.added || counts.updated) {
     await analyzeLibraryTables(db)
     const badgeTrigger = { today: todayIn(reader.timeZone), fromImport: true }
     await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, badgeTrigger))
+  }
+  return counts
+}
+
+async function addAllBatches(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
+  const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
+  const total = { added: 0, updated: 0 }
+  // After a restart, `commitLateMatches` adds the rest.
+  while (!isShuttingDown()) {
+    const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
+    if (!batch) break
+    total.added += batch.added
+    total.updated += batch.updated
+    await pauseForRequests()
   }
   return total
 }
@@ -104,18 +110,21 @@ async function renewCommitLock(tx: Db, jobId: Id) {
  * ISBN or by the start of their title, and get works of their own.
  */
 async function detachOtherTitles(db: Db, jobId: Id) {
-  const isTitleOfWork = sql`strpos(works.search_text, '| ' || matched.title || ' |') > 0`
-  const isOtherTitleMatched = sql`exists (
-    select from matched other where other.work_id = matched.work_id and other.title <> matched.title)`
   await db.execute(sql`
-    with matched as materialized (
+    with matched_rows as materialized (
       select place, state, work_id, search_key("row" ->> 'title') as title from import_rows
       where job_id = ${jobId} and work_id is not null
+    ), rows_with_other_title as (
+      select matched_rows.place from matched_rows join works on works.id = matched_rows.work_id
+      where matched_rows.state in ('found', 'review')
+        and strpos(works.search_text, '| ' || matched_rows.title || ' |') = 0
+        and exists (
+          select from matched_rows as other_row
+          where other_row.work_id = matched_rows.work_id and other_row.title <> matched_rows.title)
     )
     update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
-    from matched join works on works.id = matched.work_id
-    where job_id = ${jobId} and import_rows.place = matched.place and matched.state in ('found', 'review')
-      and not ${isTitleOfWork} and ${isOtherTitleMatched}`)
+    from rows_with_other_title
+    where import_rows.job_id = ${jobId} and import_rows.place = rows_with_other_title.place`)
 }
 
 /** A request makes several queries. After a shorter pause, each of them would have to wait for another batch. */
@@ -136,33 +145,34 @@ async function createMissingWorks(db: Db, jobId: Id) {
 }
 
 async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
-  const nextRows = await rows<{ place: number, row: ImportedRow }>(tx, sql`
+  const rowsWithoutWork = await rows<{ place: number, row: ImportedRow }>(tx, sql`
     select place, "row" from import_rows
     where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
   let authorCount = 0
-  const batch = nextRows.filter(({ row }) => {
+  const batch = rowsWithoutWork.filter(({ row }) => {
     authorCount += row.authors.length
     return authorCount <= maxAuthorsPerBatch
   })
   const workIds = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
   const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
   await tx.execute(sql`
-    update import_rows set work_id = created.id
-    from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created (place int, id uuid)
-    where job_id = ${jobId} and import_rows.place = created.place`)
+    update import_rows set work_id = created_work.id
+    from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created_work (place int, id uuid)
+    where job_id = ${jobId} and import_rows.place = created_work.place`)
   await renewCommitLock(tx, jobId)
   return batch.length
 }
 
 async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
-  const countedWorks = sql`
-    select work_id as id, sum(greatest(1, jsonb_array_length("row" -> 'readings'))) as reading_count from import_rows
-    where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id`
   const nextWorks = await rows<{ id: Id }>(tx, sql`
-    select id from (
+    with remaining_works as (
+      select work_id as id, sum(greatest(1, jsonb_array_length("row" -> 'readings'))) as reading_count from import_rows
+      where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id
+    ), works_with_earlier_readings as (
       select id, sum(reading_count) over (order by id rows between unbounded preceding and 1 preceding) as earlier_readings
-      from (${countedWorks}) counted
-    ) works where coalesce(earlier_readings, 0) < ${batchSize}`)
+      from remaining_works
+    )
+    select id from works_with_earlier_readings where coalesce(earlier_readings, 0) < ${batchSize}`)
   return nextWorks.map(work => work.id)
 }
 
@@ -170,22 +180,30 @@ async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
 async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<WorkCounts | null> {
   const workIds = await findNextWorkIds(tx, jobId)
   if (!workIds.length) return null
-  const isInBatch = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
-  const earlierRows = await rows<MatchedRow>(tx, sql`
-    select place, "row", work_id as "workId" from import_rows where ${isInBatch} and state = 'added' order by place`)
-  const newRows = await rows<MatchedRow>(tx, sql`
-    update import_rows set state = 'added' where ${isInBatch} and state in ('found', 'review')
-    returning place, "row", work_id as "workId"`)
+  const { earlierRows, newRows } = await takeRowsOfWorks(tx, jobId, workIds)
   await renewCommitLock(tx, jobId)
-  newRows.sort((a, b) => a.place - b.place)
   // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
-  const { added, updated } = await addToLibrary(tx, reader, newRows, earlierRows)
+  const { added, updated } = await addReadings(tx, reader, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
   const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
   return { added: added.size, updated: updatedOrShelved.size }
+}
+
+/** Marks the remaining rows of some works as added. Returns them, and those that were added earlier, in file order. */
+async function takeRowsOfWorks(
+  tx: Db, jobId: Id, workIds: Id[],
+): Promise<{ earlierRows: MatchedRow[], newRows: MatchedRow[] }> {
+  const isRowOfWorks = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
+  const earlierRows = await rows<MatchedRow>(tx, sql`
+    select place, "row", work_id as "workId" from import_rows
+    where ${isRowOfWorks} and state = 'added' order by place`)
+  const newRows = await rows<MatchedRow>(tx, sql`
+    update import_rows set state = 'added' where ${isRowOfWorks} and state in ('found', 'review')
+    returning place, "row", work_id as "workId"`)
+  return { earlierRows, newRows: newRows.sort((a, b) => a.place - b.place) }
 }
 
 function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
@@ -195,7 +213,7 @@ function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
 }
 
 /** `earlierRows` are rows of the same works that were added before the new ones were matched. */
-async function addToLibrary(
+async function addReadings(
   tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[],
 ): Promise<ChangedWorks> {
   const newRowsByWork = groupByWork(newRows)
@@ -208,9 +226,9 @@ async function addToLibrary(
   const addedWorkIds = changedWorks.filter(work => work.isNew).map(work => work.workId)
   const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
   await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
-  await updateMany(tx, userBooks, changes.flatMap(({ changedEndDays }) => changedEndDays))
+  await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
   await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
-  if (updatedWorkIds.length) await hideAllReadings(tx, reader.id, updatedWorkIds)
+  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader.id, updatedWorkIds)
   await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
   return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
 }
@@ -220,7 +238,7 @@ interface WorkChanges {
   isNew: boolean
   addedReadings: (typeof userBooks.$inferInsert)[]
   changedReadings: ReadingFacts[]
-  changedEndDays: Pick<StoredReading, 'id' | 'toldDays'>[]
+  endDayUpdates: Pick<StoredReading, 'id' | 'toldDays'>[]
   newReviews: (typeof reviews.$inferInsert)[]
 }
 
@@ -228,32 +246,46 @@ function changesOfWork(
   reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows?: ImportedRow[],
 ): WorkChanges {
   const { workId, pages, stars: quickRating, readings: storedReadings } = work
-  const changes: WorkChanges = {
-    workId, isNew: !storedReadings.length, addedReadings: [], changedReadings: [], changedEndDays: [], newReviews: [],
-  }
-  // If the file has several copies, the title is that of one that the reader has at least begun.
-  const title = (newRows.find(row => row.status !== 'tbr') ?? newRows[0])?.title || null
+  const storedById = new Map(storedReadings.map(stored => [stored.id, stored]))
   const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
-  for (const reading of mergeReadings(storedReadings, ratedRows, earlierRows)) {
-    const { id = randomUUID(), review, importedEndDays } = reading
-    const stored = storedReadings.find(({ id: storedId }) => storedId === id)
-    if (stored) {
-      // Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update.
-      const hasVisibleChange = !isDeepStrictEqual({ ...stored, importedEndDays }, reading)
-      if (hasVisibleChange) changes.changedReadings.push(reading)
-      const hasNewEndDay = importedEndDays.length > stored.importedEndDays.length
-      if (hasNewEndDay) changes.changedEndDays.push({ id, toldDays: importedEndDays })
-    } else {
-      const columns = newReadingColumns(reading, pages, todayIn(reader.timeZone))
-      changes.addedReadings.push({ ...columns, id, userId: reader.id, workId, title })
-    }
-    const isNewReview = review !== null && (stored?.review ?? null) === null
-    if (isNewReview) {
-      const spoiler = newRows.some(row => row.spoiler === true && row.review === review)
-      changes.newReviews.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
-    }
+  const readings = mergeReadings(storedReadings, ratedRows, earlierRows)
+    .map(reading => ({ ...reading, id: reading.id ?? randomUUID() }))
+
+  const addedReadings = readings.filter(({ id }) => !storedById.has(id))
+  const changedReadings = readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id)))
+  const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
+  const commonColumns = { userId: reader.id, workId, title: titleOfReadCopy(newRows) }
+  return {
+    workId,
+    isNew: !storedReadings.length,
+    addedReadings: addedReadings.map(reading =>
+      ({ ...newReadingColumns(reading, pages, todayIn(reader.timeZone)), ...commonColumns })),
+    changedReadings,
+    endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
+    newReviews: readings.flatMap(reading => newReviewOf(reading, newRows, storedById.get(reading.id))),
   }
-  return changes
+}
+
+/** If a file has several copies of a book, returns the title of one that the reader has at least begun. */
+function titleOfReadCopy(newRows: ImportedRow[]): string | null {
+  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
+  return readCopy?.title || null
+}
+
+/** Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update. */
+const hasVisibleChange = (reading: ReadingFacts, stored?: ReadingFacts) =>
+  stored !== undefined && !isDeepStrictEqual({ ...stored, importedEndDays: reading.importedEndDays }, reading)
+
+const hasNewEndDay = (reading: ReadingFacts, stored?: ReadingFacts) =>
+  stored !== undefined && reading.importedEndDays.length > stored.importedEndDays.length
+
+function newReviewOf(
+  { id, review }: ReadingFacts & { id: Id }, newRows: ImportedRow[], stored?: ReadingFacts,
+): WorkChanges['newReviews'] {
+  const hasStoredReview = typeof stored?.review === 'string'
+  if (review === null || hasStoredReview) return []
+  const spoiler = newRows.some(row => row.spoiler === true && row.review === review)
+  return [{ userBookId: id, text: review, spoiler, visibility: 'friends' }]
 }
 
 interface StoredWork {
@@ -266,15 +298,16 @@ interface StoredWork {
 
 async function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[]> {
   type ReadingRow = Omit<ReadingFacts, 'importedEndDays'> & Pick<StoredReading, 'toldDays'>
-  const quickRating = sql`(select rating from quick_ratings where user_id = ${reader} and work_id = works.id)`
-  const readings = sql`(
-    select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
-      'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-      'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
-      'untouched', imported and last_read_at is null) order by reread_index), '[]')
-    from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id)`
   const works = await rows<Omit<StoredWork, 'readings'> & { readings: ReadingRow[] }>(tx, sql`
-    select works.id as "workId", pages, ${quickRating} as stars, ${readings} as readings
+    select works.id as "workId", pages, (
+      select rating from quick_ratings where user_id = ${reader} and work_id = works.id
+    ) as stars, (
+      select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
+        'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
+        'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
+        'untouched', imported and last_read_at is null) order by reread_index), '[]')
+      from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
+    ) as readings
     from works where works.id = any(${sqlArray(workIds, 'uuid')})`)
   return works.map(work => ({
     ...work,
@@ -282,12 +315,14 @@ async function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<Store
   }))
 }
 
-/** Marks all readings of a work as private if one of them is. */
-async function hideAllReadings(tx: Db, reader: Id, workIds: Id[]) {
+/** If one reading of a work is private, marks the others as private, too. */
+async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
   await tx.execute(sql`
-    update user_books set private = true, private_at = marked.private_at from user_books marked
-    where user_books.user_id = ${reader} and not user_books.private and marked.user_id = ${reader} and marked.private
-      and marked.work_id = user_books.work_id and user_books.work_id = any(${sqlArray(workIds, 'uuid')})`)
+    update user_books set private = true, private_at = private_reading.private_at
+    from user_books as private_reading
+    where user_books.user_id = ${reader} and user_books.work_id = any(${sqlArray(workIds, 'uuid')})
+      and not user_books.private and private_reading.private
+      and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)
 }
 
 async function updateReadings(tx: Db, reader: Id, changedReadings: ReadingFacts[]) {
@@ -312,15 +347,16 @@ const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
 
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
-  const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const progressFields = statusChange({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
-  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...progressFields }
-  const newGaveUpAt = status === 'dnf' ? now() : null
+  const { status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
+  const storedWithPageTotal = { ...stored, pageTotal: pageCount ?? stored.totalPages }
+  const columnsAfterChange = { ...stored, ...statusChange(storedWithPageTotal, newStatus, stored.addedOn) }
+  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = columnsAfterChange
+  const newGaveUpAt = newStatus === 'dnf' ? now() : null
   return {
-    id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex, progressPage, percent,
-    pageBefore, percentBefore,
+    id: stored.id, status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
+    progressPage, percent, pageBefore, percentBefore,
     startedFromTbrOn: stored.status === 'tbr' ? startedOn : startedFromTbrOn,
-    gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
+    gaveUpAt: newStatus === stored.status ? stored.gaveUpAt : newGaveUpAt,
     updatedAt: now(),
   }
 }

@@ -22,25 +22,31 @@ export function restoreDates(columns: string[], lines: string[][]): string[][] |
 
 type DateOrder = 'dayFirst' | 'monthFirst' | 'unknown'
 
-const monthCount = 12
+const cannotBeMonth = (number?: string) => Number(number) > 12
 
 /** Finds the order of day and month in dates such as 14/8, whose first or second number can't be a month. */
 function findDateOrder(texts: string[]): DateOrder {
   const dates = texts.map(text => spreadsheetDate.exec(text.trim()))
-  const hasDayFirst = dates.some(date => Number(date?.[1]) > monthCount)
-  const hasMonthFirst = dates.some(date => Number(date?.[3]) > monthCount)
-  if (hasDayFirst === hasMonthFirst) return 'unknown'
-  return hasDayFirst ? 'dayFirst' : 'monthFirst'
+  const suggestsDayFirst = dates.some(date => cannotBeMonth(date?.[1]))
+  const suggestsMonthFirst = dates.some(date => cannotBeMonth(date?.[3]))
+  return chooseOrder(suggestsDayFirst, suggestsMonthFirst)
 }
 
-function restoreDate(text: string, dateOrder: DateOrder): string {
+function chooseOrder(suggestsDayFirst: boolean, suggestsMonthFirst: boolean): DateOrder {
+  if (suggestsDayFirst === suggestsMonthFirst) return 'unknown'
+  return suggestsDayFirst ? 'dayFirst' : 'monthFirst'
+}
+
+function restoreDate(text: string, orderInFile: DateOrder): string {
   const [, first = '', separator, second = '', year = ''] = spreadsheetDate.exec(text.trim()) ?? []
   if (!separator) return text
-  const isDayFirst = Number(first) > monthCount || separator === '.' || dateOrder === 'dayFirst'
-  const isMonthFirst = Number(second) > monthCount || dateOrder === 'monthFirst'
-  const isAmbiguous = isDayFirst === isMonthFirst && first !== second
-  if (isAmbiguous) return text
-  const [month, day] = isDayFirst ? [second, first] : [first, second]
+  const suggestsDayFirst = cannotBeMonth(first) || separator === '.' || orderInFile === 'dayFirst'
+  const suggestsMonthFirst = cannotBeMonth(second) || orderInFile === 'monthFirst'
+  const order = chooseOrder(suggestsDayFirst, suggestsMonthFirst)
+  if (order === 'unknown' && first !== second) return text
+
+  const [month, day] = order === 'dayFirst' ? [second, first] : [first, second]
   const century = Number(year) < 70 ? '20' : '19'
-  return [year.padStart(4, century), month.padStart(2, '0'), day.padStart(2, '0')].join('/')
+  const fullYear = year.length === 2 ? century + year : year
+  return [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('/')
 }

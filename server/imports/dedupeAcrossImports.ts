@@ -45,20 +45,20 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
 
 async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   const finishDay = sql`"row" #>> '{readings,-1,finishedOn}'`
-  const newWorkIds = sql`select "workId" from candidates where not "isEarlier" and "workId" is not null`
-  const isComparedEarlierRow = sql`("isEarlier" and "isShelved" and "workId" not in (${newWorkIds}))`
-  const isComparedNewRow = sql`(not "isEarlier" and not "isShelved" and state <> 'added')`
   const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
     with candidates as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
         ${finishDay} as day, count(*) over (partition by job_id, ${finishDay}) as "booksOfDay",
-        exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isShelved"
+        exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isInLibrary"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
     )
     select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
       coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
-    from candidates where ${isComparedEarlierRow} or ${isComparedNewRow}`)
+    from candidates
+    where (not "isEarlier" and not "isInLibrary" and state <> 'added')
+      or ("isEarlier" and "isInLibrary"
+        and "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null))`)
   return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 
@@ -67,21 +67,28 @@ const maxBooksPerKey = 50
 
 /** Ignores books that could be several works. */
 function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]): { place: number, id: Id }[] {
-  const earlierBooksByKey = new Map<string, ComparedBook[]>()
-  for (const book of earlierBooks) {
+  const earlierBooksByKey = groupByLookupKey(earlierBooks)
+  return newBooks.flatMap(newBook => {
+    const candidates = lookupKeys(newBook).flatMap(key => {
+      const booksWithKey = earlierBooksByKey.get(key) ?? []
+      return booksWithKey.length <= maxBooksPerKey ? booksWithKey : []
+    })
+    const sameBooks = candidates.filter(candidate => isSameBook(newBook, candidate))
+    const [onlyWorkId, ...otherWorkIds] = new Set(sameBooks.flatMap(({ workId }) => workId ?? []))
+    return onlyWorkId && !otherWorkIds.length ? [{ place: newBook.place, id: onlyWorkId }] : []
+  })
+}
+
+function groupByLookupKey(books: ComparedBook[]): Map<string, ComparedBook[]> {
+  const booksByKey = new Map<string, ComparedBook[]>()
+  for (const book of books) {
     for (const key of lookupKeys(book)) {
-      const booksWithKey = earlierBooksByKey.get(key)
+      const booksWithKey = booksByKey.get(key)
       if (booksWithKey) booksWithKey.push(book)
-      else earlierBooksByKey.set(key, [book])
+      else booksByKey.set(key, [book])
     }
   }
-  return newBooks.flatMap(book => {
-    const candidates = lookupKeys(book).map(key => earlierBooksByKey.get(key) ?? [])
-      .filter(booksWithKey => booksWithKey.length <= maxBooksPerKey).flat()
-    const sameBooks = candidates.filter(candidate => isSameBook(book, candidate))
-    const [onlyWorkId, ...otherWorkIds] = new Set(sameBooks.flatMap(({ workId }) => workId ?? []))
-    return onlyWorkId && !otherWorkIds.length ? [{ place: book.place, id: onlyWorkId }] : []
-  })
+  return booksByKey
 }
 
 /** Two rows of the same book share at least one of these keys. */
@@ -101,27 +108,29 @@ async function describeRows(db: Db, comparedRows: ComparedRow[]): Promise<Compar
 }
 
 async function describeBatch(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
-  const rowTexts = comparedRows.map(comparedRow => ({ comparedRow, ...namesAndTitles(comparedRow.row) }))
-  const allTexts = rowTexts.flatMap(({ names, titles, shortTitles }) => [...names, ...titles, ...shortTitles])
+  const rowsWithTexts = comparedRows.map(comparedRow => ({ comparedRow, ...namesAndTitles(comparedRow.row) }))
+  const allTexts = rowsWithTexts.flatMap(({ names, titles, shortTitles }) => [...names, ...titles, ...shortTitles])
   const uniqueTexts = [...new Set(allTexts)]
   const uniqueKeys = await searchKeys(db, uniqueTexts)
   const keysByText = new Map(uniqueTexts.map((text, index) => [text, uniqueKeys[index]]))
   const keysOf = (texts: string[]) => texts.flatMap(text => keysByText.get(text) || [])
 
-  return rowTexts.map(({ comparedRow, names, titles, shortTitles }) => {
-    const shortTitleKeys = keysOf(shortTitles).map(normalizeTitle)
-    const volumeNames = shortTitleKeys.flatMap(nameOfVolume).map(comparableTitle)
-    const otherShortTitles = [...shortTitleKeys, ...shortTitleKeys.map(withVolume)].map(comparableTitle)
-    const { title, series } = comparedRow.row
-    return {
-      ...comparedRow,
-      names: keysOf(names).map(normalizeName),
-      titles: keysOf(titles).map(comparableTitle),
-      shortTitles: [...volumeNames, ...otherShortTitles],
-      volumeTitles: [...volumeNames, ...otherShortTitles.filter(isVolumeTitle)],
-      isNamedAsSeries: Boolean(series?.startsWith(title)),
-    }
-  })
+  return rowsWithTexts.map(({ comparedRow, names, titles, shortTitles }) => ({
+    ...comparedRow,
+    names: keysOf(names).map(normalizeName),
+    titles: keysOf(titles).map(comparableTitle),
+    ...describeShortTitles(keysOf(shortTitles).map(normalizeTitle)),
+    isNamedAsSeries: Boolean(comparedRow.row.series?.startsWith(comparedRow.row.title)),
+  }))
+}
+
+function describeShortTitles(titles: string[]): Pick<ComparedBook, 'shortTitles' | 'volumeTitles'> {
+  const volumeNames = titles.flatMap(nameOfVolume).map(comparableTitle)
+  const otherTitles = [...titles, ...titles.map(withVolume)].map(comparableTitle)
+  return {
+    shortTitles: [...volumeNames, ...otherTitles],
+    volumeTitles: [...volumeNames, ...otherTitles.filter(isVolumeTitle)],
+  }
 }
 
 const namesAndTitles = (row: ComparedRow['row']) => ({
@@ -155,18 +164,20 @@ const withVolume = (title: string) => title.replace(/(?<!\b(volume|book)) (\d+|i
 
 function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
   if (isAdaptation(a) !== isAdaptation(b)) return false
-  const isSameCopy = a.row.isbn !== null && a.row.isbn === b.row.isbn
-  const isSameReading = a.loneDay !== null && a.loneDay === b.loneDay
-  if (isSameCopy && isSameReading) return true
-
-  const isSameDate = a.moment !== null && a.moment === b.moment
-  function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): boolean {
-    const mayDropSubtitle = isSameCopy || (isSameReading && !book.isNamedAsSeries)
-    if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
-    return isSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
-  }
+  if (isSameCopy(a, b) && isSameReading(a, b)) return true
   const hasSameTitle = haveCommon(a.titles, b.titles) || hasShortTitleOf(a, b) || hasShortTitleOf(b, a)
-  return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy)
+  return hasSameTitle && hasSameAuthor(a.names, b.names, isSameCopy(a, b))
+}
+
+const isSameCopy = (a: ComparedBook, b: ComparedBook) => a.row.isbn !== null && a.row.isbn === b.row.isbn
+const isSameReading = (a: ComparedBook, b: ComparedBook) => a.loneDay !== null && a.loneDay === b.loneDay
+
+function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): boolean {
+  const mayDropSubtitle = isSameCopy(book, longTitledBook)
+    || (isSameReading(book, longTitledBook) && !book.isNamedAsSeries)
+  if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
+  const hasSameDate = book.moment !== null && book.moment === longTitledBook.moment
+  return hasSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
 }
 
 /** Heartstopper: Volume One. A relaunched series has the same numbers, so the dates must match as well. */
@@ -184,13 +195,14 @@ function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolea
 /** One name may have more words, as in Octavia (E.) Butler, but Alexandre Dumas fils is the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
-  const wordsByName = [a.split(' '), b.split(' ')]
-  const [shorterName = [], longerName = []] = wordsByName.sort((words, otherWords) => words.length - otherWords.length)
+  const [wordsOfA, wordsOfB] = [a.split(' '), b.split(' ')]
+  const isAShorter = wordsOfA.length <= wordsOfB.length
+  const [shorterName, longerName] = isAShorter ? [wordsOfA, wordsOfB] : [wordsOfB, wordsOfA]
   const extraWords = longerName.filter(word => !shorterName.includes(word))
-  const hasAllWords = extraWords.length === longerName.length - shorterName.length
+  const includesShorterName = extraWords.length === longerName.length - shorterName.length
   const hasFullName = shorterName.filter(word => word.length > 1).length > 1
   const isRelative = extraWords.some(word => /^(jr|sr|junior|senior|fils|pere|ii+)$/.test(word))
-  return hasFullName && hasAllWords && !isRelative
+  return hasFullName && includesShorterName && !isRelative
 }
 
 /** An adaptation is never the same book as its original, even if they share an ISBN or a date. */

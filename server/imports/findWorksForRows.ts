@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
 import { compareWithCatalogue, searchKeys } from '../books/recognise'
-import { normalizeTitle, type BookDescription, type WorkIndex } from '../books/sameBook'
+import { normalizeTitle, type BookDescription, type CatalogueWork, type WorkIndex } from '../books/sameBook'
 import { volumePattern } from '../books/titleWords'
 import type { WorkFacts } from '../books/works'
 import type { Db } from '../db'
@@ -28,11 +28,13 @@ export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<Row
   const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { allowPartialTitles: true })
   const similarWorkId = book && await findSimilarWork(db, row, book, works)
   if (similarWorkId) return { state: 'review', workId: similarWorkId }
-  const shorterTitle = withoutGenericSubtitle(row.title)
-  if (shorterTitle !== row.title) {
-    const [match] = await findWorksForRows(db, [{ ...row, title: shorterTitle }])
+
+  const titleWithoutSubtitle = withoutGenericSubtitle(row.title)
+  if (titleWithoutSubtitle !== row.title) {
+    const [match] = await findWorksForRows(db, [{ ...row, title: titleWithoutSubtitle }])
     if (match?.hasTitle) return { state: 'review', workId: match.workId }
   }
+
   const canBecomeNewWork = row.title !== '' && row.authors.length > 0
   if (!canBecomeNewWork) return { state: 'missing', workId: null }
   return { state: row.isbn ? 'found' : 'review', workId: null }
@@ -54,23 +56,34 @@ async function findSimilarWork(
   db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
 ): Promise<Id | undefined> {
   const sameTitleWork = works.findLoosely(book)
-  const candidates = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
-  const titles = [row.title, ...candidates.map(work => work.writtenTitle)]
-  const [rowShortTitles = [], ...candidateShortTitles] = await normalizedShorterTitles(db, titles, row.series)
-  // The last title is the most specific: all volumes may have the series before the colon as a title.
-  const sharedShortTitle = rowShortTitles.findLast(title => candidates.some(work => work.titles.includes(title)))
-  const similarWorks = candidates.filter((work, index) => {
-    const hasSharedTitle = sharedShortTitle !== undefined && work.titles.includes(sharedShortTitle)
-    return hasSharedTitle || candidateShortTitles[index]?.includes(book.title)
-  })
-  const [onlyWork, ...otherWorks] = new Set([...similarWorks, ...sameTitleWork ? [sameTitleWork] : []])
+  const worksBySameAuthor = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
+  const similarTitleWorks = await filterBySimilarTitle(db, row, book, worksBySameAuthor)
+  const similarWorks = new Set(sameTitleWork ? [...similarTitleWorks, sameTitleWork] : similarTitleWorks)
+  const [onlyWork, ...otherWorks] = similarWorks
   return otherWorks.length ? undefined : onlyWork?.id
 }
 
+/** Returns the works whose title becomes that of the row if one of the two is shortened. */
+async function filterBySimilarTitle(
+  db: Db, row: ImportedRow, book: BookDescription, works: CatalogueWork[],
+): Promise<CatalogueWork[]> {
+  const titles = [row.title, ...works.map(work => work.writtenTitle)]
+  const [shortTitlesOfRow = [], ...shortTitlesOfWorks] = await normalizedShorterTitles(db, titles, row.series)
+  // The last title is the most specific: all volumes may have the series before the colon as a title.
+  const sharedShortTitle = shortTitlesOfRow.findLast(title => works.some(work => work.titles.includes(title)))
+  return works.filter((work, index) => {
+    const hasShortTitleOfRow = sharedShortTitle !== undefined && work.titles.includes(sharedShortTitle)
+    const hasTitleOfRowWhenShortened = shortTitlesOfWorks[index]?.includes(book.title)
+    return hasShortTitleOfRow || hasTitleOfRowWhenShortened
+  })
+}
+
 async function normalizedShorterTitles(db: Db, titles: string[], series?: string): Promise<string[][]> {
-  const shortTitles = titles.map(title => shorterTitles(title, series))
-  const normalizedTitles = (await searchKeys(db, shortTitles.flat())).map(normalizeTitle)
-  return shortTitles.map(({ length }) => normalizedTitles.splice(0, length))
+  const shortTitlesByTitle = titles.map(title => shorterTitles(title, series))
+  const shortTitles = shortTitlesByTitle.flat()
+  const keys = await searchKeys(db, shortTitles)
+  const normalizedTitles = new Map(shortTitles.map((title, index) => [title, normalizeTitle(keys[index] ?? '')]))
+  return shortTitlesByTitle.map(group => group.map(title => normalizedTitles.get(title) ?? ''))
 }
 
 /** Harbour: A Novel → Harbour */

@@ -56,6 +56,7 @@ export async function startImport(
   const importedRows = await readExport(source, csv)
   if (!importedRows) throw new ApiError('invalid_body', 'csv')
   const jobId = await libraryTransaction(db, reader, async tx => {
+    await requireNoRunningImport(tx, reader, source)
     await deleteUnfinishedImport(tx, reader, source)
     return storeRows(tx, reader, source, importedRows)
   })
@@ -67,15 +68,23 @@ export async function startImport(
 }
 
 async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) {
-  const isSameSource = sql`user_id = ${reader} and source = ${source}`
-  const hasRows = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
-  const isRunning = sql`(${hasRows('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
-  const runningImport = await firstRow(tx, sql`select from import_jobs where ${isSameSource} and ${isRunning}`)
-  if (runningImport) throw new ApiError('import_running')
   await tx.execute(sql`
     delete from import_jobs
-    where ${isSameSource} and (committed_at is null or ${hasRows('retrying', 'found', 'review')})`)
+    where user_id = ${reader} and source = ${source}
+      and (committed_at is null or ${hasRowsInStates('retrying', 'found', 'review')})`)
 }
+
+async function requireNoRunningImport(tx: Db, reader: Id, source: ImportSource) {
+  const isBeingCommitted = sql`committing_at > ${ago(lockTimeout).toISOString()}`
+  const runningImport = await firstRow(tx, sql`
+    select from import_jobs
+    where user_id = ${reader} and source = ${source} and (${hasRowsInStates('pending')} or ${isBeingCommitted})`)
+  if (runningImport) throw new ApiError('import_running')
+}
+
+/** A condition for queries from `import_jobs`. */
+const hasRowsInStates = (...states: string[]) => sql`exists (
+  select from import_rows where job_id = import_jobs.id and state in ${states})`
 
 async function storeRows(tx: Db, reader: Id, source: ImportSource, importedRows: ImportedRow[]): Promise<Id> {
   const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })

@@ -39,24 +39,30 @@ const maxReadings = 100
  * two editions. A reading that an earlier row already has only fills its missing fields.
  */
 export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
-  const readings: ImportedReading[] = []
   const rows = [
-    ...earlierRows.map(row => ({ row, isFromEarlierRow: true })),
-    ...newRows.map(row => ({ row, isFromNewRow: true })),
+    ...earlierRows.map(row => ({ row, origin: { isFromEarlierRow: true } })),
+    ...newRows.map(row => ({ row, origin: { isFromNewRow: true } })),
   ]
   // TBR rows come last, since they add no reading to a book that other rows contain.
   rows.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))
-  for (const { row, ...origin } of rows) {
-    const countBeforeRow = readings.length
-    for (const reading of readingsFromRow(row)) {
-      const duplicateIndex = readings.slice(0, countBeforeRow).findIndex(other =>
-        row.status === 'tbr' || isSameReading(other, reading))
-      const duplicate = readings[duplicateIndex]
-      if (duplicate) readings[duplicateIndex] = { ...fillMissingFields(duplicate, reading), ...origin }
-      else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
-    }
-  }
+  const readings: ImportedReading[] = []
+  for (const { row, origin } of rows) addReadingsOfRow(readings, row, origin)
   return readings
+}
+
+type ReadingOrigin = Pick<ImportedReading, 'isFromNewRow' | 'isFromEarlierRow'>
+
+function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: ReadingOrigin) {
+  const otherRowsCount = readings.length
+  for (const reading of readingsFromRow(row)) {
+    const duplicateIndex = readings.findIndex((other, index) => {
+      const isFromOtherRow = index < otherRowsCount
+      return isFromOtherRow && (row.status === 'tbr' || isSameReading(other, reading))
+    })
+    const duplicate = readings[duplicateIndex]
+    if (duplicate) readings[duplicateIndex] = { ...fillMissingFields(duplicate, reading), ...origin }
+    else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
+  }
 }
 
 function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
@@ -81,28 +87,35 @@ function readingsFromRow(row: ImportedRow): ReadingFacts[] {
 function datedReadings({ status, readings: ranges }: ImportedRow) {
   const endedReadings = ranges.flatMap(({ startedOn, finishedOn }) =>
     finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
+  if (status === 'read' && endedReadings.length) return endedReadings
+
   const unfinishedRange = ranges.find(range => !range.finishedOn)
   // The last range of a DNF book ends on the day on which the reader gave up.
   const isLastRangeDnf = status === 'dnf' && !unfinishedRange
   const dnfReading = isLastRangeDnf ? endedReadings.at(-1) : undefined
-  const finishedReadings = endedReadings.filter(reading => reading !== dnfReading)
+  const finishedReadings = dnfReading ? endedReadings.slice(0, -1) : endedReadings
   const { startedOn = null } = unfinishedRange ?? dnfReading ?? {}
   const currentReading = { status, startedOn, finishedOn: null, importedEndDays: dnfReading?.importedEndDays ?? [] }
-  const isFinishedOnKnownDay = status === 'read' && finishedReadings.length > 0
-  return isFinishedOnKnownDay ? finishedReadings : [...finishedReadings, currentReading]
+  return [...finishedReadings, currentReading]
 }
 
 /** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */
 export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: ReadingFacts): T {
   const importedEndDays = [...new Set([...reading.importedEndDays, ...imported.importedEndDays])]
   // The rating of a finished book doesn't apply to a reading that was reopened.
-  if (isOver(imported) && !isOver(reading)) return { ...reading, importedEndDays }
+  const wasReopened = isOver(imported) && !isOver(reading)
+  if (wasReopened) return { ...reading, importedEndDays }
   // Goodreads has no paused books, so another file may correct the status. A start date means that the reader resumed.
   const wasPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
   return {
-    ...reading, importedEndDays, ...missingDates(reading, imported), ...(wasPaused && { status: imported.status }),
-    rating: reading.rating ?? imported.rating, format: reading.format ?? imported.format,
-    pageCount: reading.pageCount ?? imported.pageCount, review: reading.review ?? (imported.review || null),
+    ...reading,
+    ...missingDates(reading, imported),
+    status: wasPaused ? imported.status : reading.status,
+    importedEndDays,
+    rating: reading.rating ?? imported.rating,
+    format: reading.format ?? imported.format,
+    pageCount: reading.pageCount ?? imported.pageCount,
+    review: reading.review ?? (imported.review || null),
   }
 }
 
@@ -115,7 +128,8 @@ function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<Re
     && !areNear(reading.finishedOn, imported.finishedOn)
   const startedOn = reading.startedOn ?? (wasFinishCorrected ? null : imported.startedOn)
   const finishedOn = reading.finishedOn ?? (wasFinishImported ? null : imported.finishedOn)
-  return startedOn && finishedOn && startedOn > finishedOn ? {} : { startedOn, finishedOn }
+  const isInWrongOrder = startedOn && finishedOn && startedOn > finishedOn
+  return isInWrongOrder ? {} : { startedOn, finishedOn }
 }
 
 /** Takes only the start from a file in which the book is still being read. */

@@ -14,6 +14,8 @@ import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type 
 const batchSize = 12
 /** Rows are retried this many times while the outside catalogue is unavailable. */
 const maxAutomaticAttempts = 5
+const firstRetryDelayMs = 5 * minuteMs
+const maxRetryDelayMs = 6 * hourMs
 
 interface Job {
   id: Id
@@ -49,12 +51,13 @@ export async function resumeImports(context: CatalogueContext) {
 
 /** Returns undefined if the job is already being worked on, or has no rows to match. */
 async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
-  const hasRows = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
+  const hasRows = (state: string) => sql`exists (
+    select from import_rows where job_id = import_jobs.id and state = ${state})`
   const isUnlocked = sql`(worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})`
   const isAutomaticRetry = sql`(not ${isManual} and not ${hasRows('pending')})`
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
-      attempts = attempts + ${isAutomaticRetry}::int
+      attempts = case when ${isAutomaticRetry} then attempts + 1 else attempts end
     where id = ${jobId} and ${isUnlocked} and (${hasRows('pending')} or ${hasRows('retrying')})
     returning id, attempts, case when ${hasRows('pending')} then 'pending' else 'retrying' end as state`)
 }
@@ -80,7 +83,7 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
     const batch = await rows<PlacedRow>(db, sql`
       select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${lastPlace}
       order by place limit ${batchSize}`)
-    if (!batch.length) return finishJob(db, job)
+    if (!batch.length) return unlockAndScheduleRetry(db, job)
     lastPlace = batch.at(-1)?.place ?? lastPlace
 
     const outcomes = await matchBatch(context, job, batch)
@@ -97,30 +100,32 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
 
 async function matchBatch(context: CatalogueContext, job: Job, batch: PlacedRow[]): Promise<PlacedOutcome[]> {
   const storedMatches = await findWorksForRows(context.db, batch.map(({ row }) => row))
-  const matchOutcomes = await Promise.all(batch.map(({ row }, index) =>
+  const catalogueOutcomes = await Promise.all(batch.map(({ row }, index) =>
     matchRow(context, job, row, storedMatches[index] ?? null)))
   const outcomes: PlacedOutcome[] = []
   // Rows are resolved one by one, so that other requests don't have to wait for all of them.
   for (const [index, { place, row }] of batch.entries()) {
-    outcomes.push({ place, ...matchOutcomes[index] ?? await resolveUnmatchedRow(context.db, row) })
+    const outcome = catalogueOutcomes[index] ?? await resolveUnmatchedRow(context.db, row)
+    outcomes.push({ place, ...outcome })
   }
   return outcomes
 }
 
-async function saveOutcomes(db: Db, { id, state }: Job, outcomes: PlacedOutcome[]) {
+async function saveOutcomes(db: Db, job: Job, outcomes: PlacedOutcome[]) {
   const outcomeRows = outcomes.map(({ place, state, workId }) => ({ place, state, work_id: workId }))
   await db.execute(sql`
     update import_rows set state = outcome.state, work_id = outcome.work_id
     from json_to_recordset(${JSON.stringify(outcomeRows)}::json) as outcome (place int, state text, work_id uuid)
-    where job_id = ${id} and import_rows.place = outcome.place and import_rows.state = ${state}`)
+    where job_id = ${job.id} and import_rows.place = outcome.place and import_rows.state = ${job.state}`)
 }
 
-async function finishJob(db: Db, { id, attempts }: Job) {
-  const retryDelay = Math.min(5 * minuteMs * 2 ** attempts, 6 * hourMs)
+async function unlockAndScheduleRetry(db: Db, { id, attempts }: Job) {
+  const retryDelayMs = Math.min(firstRetryDelayMs * 2 ** attempts, maxRetryDelayMs)
+  const nextAttemptAt = new Date(now().getTime() + retryDelayMs).toISOString()
+  const hasRowsToRetry = sql`exists (select from import_rows where job_id = import_jobs.id and state = 'retrying')`
   await db.execute(sql`
-    update import_jobs set worked_at = null, next_attempt_at = case
-      when exists (select from import_rows where job_id = id and state = 'retrying')
-      then ${new Date(now().getTime() + retryDelay).toISOString()}::timestamptz end
+    update import_jobs set worked_at = null,
+      next_attempt_at = case when ${hasRowsToRetry} then ${nextAttemptAt}::timestamptz end
     where id = ${id}`)
 }
 
@@ -133,21 +138,24 @@ async function matchRow(
 ): Promise<RowOutcome | null> {
   const startedAt = now()
   const queries = isCatalogueConfigured(context) ? catalogueQueries(row, storedMatch) : []
-  let match = storedMatch
+  let bestMatch = storedMatch
   try {
     for (const query of queries) {
-      const isCertain = match?.hasTitle
+      const isCertain = bestMatch?.hasTitle
       if (isCertain) break
-      const hasNewWorks = await importWorks(context, job, query)
-      if (hasNewWorks) match = (await findWorksForRows(context.db, [row]))[0] ?? null
+      const hasImportedWorks = await importWorks(context, job, query)
+      if (hasImportedWorks) {
+        const [newMatch = null] = await findWorksForRows(context.db, [row])
+        bestMatch = newMatch
+      }
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
     job.unansweredSince ??= startedAt
     const mayRetry = job.attempts < maxAutomaticAttempts
-    if (!match && mayRetry) return { state: 'retrying', workId: null }
+    if (!bestMatch && mayRetry) return { state: 'retrying', workId: null }
   }
-  return match && { state: 'found', workId: match.workId }
+  return bestMatch && { state: 'found', workId: bestMatch.workId }
 }
 
 const maxSearchResults = 3

@@ -16,22 +16,24 @@ export function mergeReadings(
 ): ReadingFacts[] {
   const imported = readingsFromRows(newRows, earlierRows)
   const matches = matchReadings(stored, imported)
-  const readings = stored.map((reading, index) => {
+  const completedReadings = stored.map((reading, index) => {
     const match = matches[index]
     return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
   })
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 
-  const latest = readings.at(-1)
+  const latest = completedReadings.at(-1)
   const isLatestMatched = matches.at(-1) !== undefined
   const continuation = latest && !isLatestMatched ? findContinuation(latest, unmatched, stored.length === 1) : undefined
-  if (latest && continuation) readings[readings.length - 1] = continueReading(latest, continuation)
+  const continuedReadings = latest && continuation
+    ? [...completedReadings.slice(0, -1), continueReading(latest, continuation)]
+    : completedReadings
 
   // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
-  const areAllFromThisFile = matches.every(match => match?.isFromEarlierRow)
+  const isBookFromThisFile = matches.every(match => match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
-    .filter(reading => areAllFromThisFile || reading.status === 'read')
-  return addCurrentReread(insertByDate(readings, newReadings), imported)
+    .filter(reading => isBookFromThisFile || reading.status === 'read')
+  return addCurrentReread(insertByDate(continuedReadings, newReadings), imported)
 }
 
 /** Adds a reread that is on the TBR or in progress: read 2024 + read 2024, reading → read 2024, reading */
@@ -69,15 +71,18 @@ function endedBefore({ status, startedOn, finishedOn, gaveUpOn, importedEndDays 
 
 /** Returns the imported match of each stored reading. The closest pairs are matched first. */
 function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (ImportedReading | undefined)[] {
-  const possiblePairs = stored.flatMap((storedReading, storedIndex) => imported.flatMap(importedReading => {
-    const distance = distanceBetween(storedReading, importedReading)
-    return distance === undefined ? [] : [{ storedIndex, importedReading, distance }]
-  }))
-  // Reversed, so that the latest of several equally close pairs comes first.
-  const closestFirst = possiblePairs.reverse().sort((a, b) => a.distance - b.distance)
+  const possiblePairs = stored.flatMap((storedReading, storedIndex) =>
+    imported.flatMap((importedReading, importedIndex) => {
+      const distance = distanceBetween(storedReading, importedReading)
+      return distance === undefined ? [] : [{ storedIndex, importedIndex, importedReading, distance }]
+    }))
+  // The latest of several equally close pairs comes first.
+  possiblePairs.sort((a, b) =>
+    a.distance - b.distance || b.storedIndex - a.storedIndex || b.importedIndex - a.importedIndex)
   const matches = stored.map((): ImportedReading | undefined => undefined)
-  for (const { storedIndex, importedReading } of closestFirst) {
-    if (!matches[storedIndex] && !matches.includes(importedReading)) matches[storedIndex] = importedReading
+  for (const { storedIndex, importedReading } of possiblePairs) {
+    const isEitherMatched = matches[storedIndex] !== undefined || matches.includes(importedReading)
+    if (!isEitherMatched) matches[storedIndex] = importedReading
   }
   return matches
 }
@@ -129,23 +134,24 @@ function findContinuation(
 ): ImportedReading | undefined {
   if (isOver(reading)) return undefined
   // reading since March + read in April → read in April
-  if (reading.status !== 'tbr') return imported.find(end => isEndOf(reading, end))
+  if (reading.status !== 'tbr') return imported.find(candidate => isEndOf(reading, candidate))
   // TBR + read 2019 → read 2019, but read 2024, TBR + read 2019 → read 2019, read 2024, TBR
-  const latest = imported.at(-1)
-  if (!latest) return undefined
-  const mayBeEarlierReading = latest.status === 'read' && !isOnlyReading
-  return !mayBeEarlierReading || isEndOf(reading, latest) ? latest : undefined
+  const latestImported = imported.at(-1)
+  if (!latestImported) return undefined
+  const mayBeEarlierReading = latestImported.status === 'read' && !isOnlyReading
+  return !mayBeEarlierReading || isEndOf(reading, latestImported) ? latestImported : undefined
 }
 
 /** Whether an imported reading is the end of a stored one that isn't over. */
-function isEndOf(reading: ReadingFacts, { status, importedEndDays: [end] }: ReadingFacts): boolean {
+function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: ReadingFacts): boolean {
   const { addedOn, startedOn, untouched = false } = reading
   // reading since March + read in February → an earlier reading
-  const endedSince = end !== undefined && end >= (addedOn ?? '') && end >= (startedOn ?? '')
+  const endedSinceStart = endDay !== undefined && endDay >= (addedOn ?? '') && endDay >= (startedOn ?? '')
   // reading + read on an unknown day → its end only if the reader hasn't read in it since the import
-  if (status === 'read') return end ? endedSince : untouched
+  if (status === 'read') return endDay ? endedSinceStart : untouched
+  if (status !== 'dnf' || !untouched) return false
   // reading since March + DNF on an unknown day → not its end, since the reader may have resumed the book in March
-  return status === 'dnf' && untouched && (end ? endedSince : !startedOn)
+  return endDay ? endedSinceStart : !startedOn
 }
 
 /** Gives a reading the status of its continuation. The start date of a TBR book is from an abandoned attempt. */

@@ -46,13 +46,14 @@ function numberVolumes(books: ImportedRow[]) {
     return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
   })
   volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)
-  const firstVolumeBySeries = new Map<string, string>()
+  const firstNumberBySeries = new Map<string, string>()
   for (const { book, number, rangeEnd } of volumes) {
-    const series = `${book.title}, ${book.authors[0]}`
-    const volume = `${number}${rangeEnd}`
-    const firstVolume = firstVolumeBySeries.get(series) ?? volume
-    firstVolumeBySeries.set(series, firstVolume)
-    if (volume !== firstVolume) book.title += ` ${volume}`
+    const seriesAndAuthor = `${book.title}, ${book.authors[0]}`
+    const volumeNumber = `${number}${rangeEnd}`
+    const firstNumber = firstNumberBySeries.get(seriesAndAuthor) ?? volumeNumber
+    firstNumberBySeries.set(seriesAndAuthor, firstNumber)
+    const isFirstVolume = volumeNumber === firstNumber
+    if (!isFirstVolume) book.title += ` ${volumeNumber}`
   }
 }
 
@@ -191,13 +192,15 @@ function parseDay(text: string): Day | null {
 function parseReadings(text: string): ImportedRow['readings'] {
   const readings = text.split(',').map(range => {
     const [first = '', last] = range.split(rangeSeparator)
-    const startedOn = last === undefined ? null : parseDay(first)
-    const finishedOn = parseDay(last ?? first)
+    const isSingleDate = last === undefined
+    const startedOn = isSingleDate ? null : parseDay(first)
+    const finishedOn = parseDay(isSingleDate ? first : last)
     const isReversed = startedOn && finishedOn && startedOn > finishedOn
     return { startedOn: isReversed ? null : startedOn, finishedOn }
   })
-  const lastDay = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
-  return readings.filter(lastDay).sort((a, b) => lastDay(a).localeCompare(lastDay(b)))
+  const lastDayOf = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
+  return readings.filter(reading => lastDayOf(reading) !== '')
+    .sort((a, b) => lastDayOf(a).localeCompare(lastDayOf(b)))
 }
 
 /** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */

@@ -20,17 +20,21 @@ const idsPerPayload = 150
 
 /** Sends an event when the transaction commits, and none if it is rolled back. */
 export async function publishEvent(tx: Db, event: LiveEvent) {
-  const { ids, withIds } = receiversOf(event)
-  for (let start = 0; start < ids.length; start += idsPerPayload) {
-    const payload = JSON.stringify(withIds(ids.slice(start, start + idsPerPayload)))
-    await tx.execute(sql`select pg_notify(${channel}, ${payload})`)
+  for (const smallEvent of splitByPayloadSize(event)) {
+    await tx.execute(sql`select pg_notify(${channel}, ${JSON.stringify(smallEvent)})`)
   }
 }
 
-function receiversOf(event: LiveEvent) {
-  return event.kind === 'signedOut'
-    ? { ids: event.sessions, withIds: (sessions: Id[]): LiveEvent => ({ ...event, sessions }) }
-    : { ids: [...new Set(event.to)], withIds: (to: Id[]): LiveEvent => ({ ...event, to }) }
+function splitByPayloadSize(event: LiveEvent): LiveEvent[] {
+  if (event.kind === 'signedOut') return splitIds(event.sessions).map(sessions => ({ ...event, sessions }))
+  const receivers = [...new Set(event.to)]
+  return splitIds(receivers).map(to => ({ ...event, to }))
+}
+
+function splitIds(ids: Id[]): Id[][] {
+  const groups: Id[][] = []
+  for (let start = 0; start < ids.length; start += idsPerPayload) groups.push(ids.slice(start, start + idsPerPayload))
+  return groups
 }
 
 interface EventStream {
@@ -54,25 +58,27 @@ function deliver(event: LiveEvent, stream: EventStream) {
     if (event.sessions.includes(stream.sessionId)) stream.end()
     return
   }
+  const isReceiver = event.to.includes(stream.readerId)
   const hasCausedEvent = event.kind === 'changed' && event.by === stream.sessionId
-  if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.send(event)
+  if (isReceiver && !hasCausedEvent) stream.send(event)
 }
 
 export async function openEventStreams(database: Database): Promise<EventStreams> {
   const streams = new Set<EventStream>()
   const endAll = () => streams.forEach(stream => stream.end())
 
-  const forward = (payload: string) => {
+  const deliverToAll = (payload: string) => {
     const event = JSON.parse(payload) as LiveEvent
     streams.forEach(stream => deliver(event, stream))
   }
 
   // If events may have been missed, end all streams. The clients then reconnect and refetch.
-  await database.listen(channel, forward, endAll)
+  const onMissedEvents = endAll
+  await database.listen(channel, deliverToAll, onMissedEvents)
   return {
     add(stream) {
-      const openStreams = [...streams].filter(({ readerId }) => readerId === stream.readerId)
-      if (openStreams.length >= maxStreamsPerReader) openStreams[0]?.end()
+      const streamsOfReader = [...streams].filter(({ readerId }) => readerId === stream.readerId)
+      if (streamsOfReader.length >= maxStreamsPerReader) streamsOfReader[0]?.end()
       streams.add(stream)
       return () => { streams.delete(stream) }
     },

@@ -10,13 +10,14 @@ export const live = new Routes()
 const keepAliveMs = 20_000
 
 type Message = Promise<JsonText<ChatMessage> | null>
-const messagesByReader = new WeakMap<LiveEvent, Map<Id, Message>>()
+const messagesByEvent = new WeakMap<LiveEvent, Map<Id, Message>>()
 
 /** Loads a message once per reader, even if they have several open streams. */
 function loadMessageOnce(db: Db, readerId: Id, event: LiveEvent & { kind: 'message' }): Message {
-  const messages = messagesByReader.get(event) ?? new Map<Id, Message>()
-  const message = messages.get(readerId) ?? loadMessageFor(db, readerId, event.messageId)
-  messagesByReader.set(event, messages.set(readerId, message))
+  const requestedMessages = messagesByEvent.get(event) ?? new Map<Id, Message>()
+  messagesByEvent.set(event, requestedMessages)
+  const message = requestedMessages.get(readerId) ?? loadMessageFor(db, readerId, event.messageId)
+  requestedMessages.set(readerId, message)
   return message
 }
 
@@ -36,7 +37,7 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams
   http.header('X-Accel-Buffering', 'no')
   return streamSSE(http, async stream => {
     let end = () => {}
-    const ended = new Promise<void>(resolve => { end = resolve })
+    const untilEnd = new Promise<void>(resolve => { end = resolve })
     let lastWrite = Promise.resolve()
 
     // Write events one after another, so that messages arrive in the order in which they were stored.
@@ -44,15 +45,15 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams
       lastWrite = lastWrite.then(() => writeEvent(stream, db, reader.id, event)).catch(end)
     }
 
-    const remove = streams.add({ readerId: reader.id, sessionId: reader.sessionId, send: send, end })
+    const removeStream = streams.add({ readerId: reader.id, sessionId: reader.sessionId, send, end })
     const keepAliveTimer = setInterval(() => void stream.write(': keep\n\n'), keepAliveMs)
     stream.onAbort(end)
     try {
       await stream.writeSSE({ event: 'ready', data: '{}' })
-      await ended
+      await untilEnd
     } finally {
       clearInterval(keepAliveTimer)
-      remove()
+      removeStream()
     }
   })
 })
