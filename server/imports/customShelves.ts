@@ -25,22 +25,28 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
   const importedShelves = await loadImportedShelves(tx, jobId)
   const storedShelves = await rows<{ id: Id, name: string }>(tx, sql`
     select id, name from custom_shelves where user_id = ${reader} order by created_at desc, id desc`)
-  const existingShelves: CustomShelves = new Map()
+  const shelfIds: CustomShelves = new Map()
   for (const { id, name } of storedShelves) {
     const key = normalizeShelfName(name)
-    if (importedShelves.has(key)) existingShelves.set(key, id)
+    if (importedShelves.has(key)) shelfIds.set(key, id)
   }
 
   const missingShelves = [...importedShelves].flatMap(([key, shelf]) =>
-    existingShelves.has(key) || shelf.wasImportedBefore ? [] : [shelf])
+    shelfIds.has(key) || shelf.wasImportedBefore ? [] : [shelf])
   const largestFirst = missingShelves.sort((a, b) => b.bookCount - a.bookCount)
-  const newShelfCount = Math.max(0, maxShelves - existingShelves.size)
-  const newShelves = largestFirst.slice(0, newShelfCount).map(({ name }, index) => ({
+  const newNames = largestFirst.map(({ name }) => name).slice(0, Math.max(0, maxShelves - shelfIds.size))
+  for (const { id, name } of await createShelves(tx, reader, newNames)) shelfIds.set(normalizeShelfName(name), id)
+  return shelfIds
+}
+
+async function createShelves(tx: Db, reader: Id, names: string[]): Promise<{ id: Id, name: string }[]> {
+  const shelves = names.map((name, index) => {
     // Shelves are sorted by creation time, so each gets its own.
-    id: randomUUID(), name, userId: reader, createdAt: new Date(now().getTime() + index + 1),
-  }))
-  await insertMany(tx, customShelves, newShelves)
-  return new Map([...existingShelves, ...newShelves.map(({ id, name }) => [normalizeShelfName(name), id] as const)])
+    const createdAt = new Date(now().getTime() + index + 1)
+    return { id: randomUUID(), name, userId: reader, createdAt }
+  })
+  await insertMany(tx, customShelves, shelves)
+  return shelves
 }
 
 /** Returns the custom shelves in an import by their names in lower case. */

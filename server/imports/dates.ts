@@ -9,15 +9,15 @@ const exportedDate = /\d{4}([-/])\d\d?\1\d/
  * the other dates. If they don't show it, the date stays as it is. Returns null if no date of a column can be read.
  */
 export function restoreDates(columns: string[], lines: string[][]): string[][] | null {
-  const dateIndexes = columns.flatMap((name, index) => dateColumns.includes(name) ? [index] : [])
-  const dateOrder = findDateOrder(lines.flatMap(line => dateIndexes.map(index => line[index] ?? '')))
+  const dateColumnIndexes = columns.flatMap((name, index) => dateColumns.includes(name) ? [index] : [])
+  const dateOrder = findDateOrder(lines.flatMap(line => dateColumnIndexes.map(index => line[index] ?? '')))
   const restoredLines = lines.map(line =>
-    line.map((text, index) => dateIndexes.includes(index) ? restoreDate(text, dateOrder) : text))
-  const isReadable = (dateIndex: number) => {
-    const dates = restoredLines.flatMap(line => line[dateIndex]?.trim() || [])
+    line.map((text, index) => dateColumnIndexes.includes(index) ? restoreDate(text, dateOrder) : text))
+  const isReadable = (columnIndex: number) => {
+    const dates = restoredLines.flatMap(line => line[columnIndex]?.trim() || [])
     return !dates.length || dates.some(text => exportedDate.test(text))
   }
-  return dateIndexes.every(isReadable) ? restoredLines : null
+  return dateColumnIndexes.every(isReadable) ? restoredLines : null
 }
 
 type DateOrder = 'dayFirst' | 'monthFirst' | 'unknown'

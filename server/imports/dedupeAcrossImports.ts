@@ -48,13 +48,13 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
     with candidates as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
-        ${finishDay} as day, count(*) over (partition by job_id, ${finishDay}) as "booksOfDay",
+        ${finishDay} as "finishDay", count(*) over (partition by job_id, ${finishDay}) as "booksOfDay",
         exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isInLibrary"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
     )
-    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then day end as "loneDay",
-      coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
+    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "loneDay",
+      coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as moment
     from candidates
     where (not "isEarlier" and not "isInLibrary" and state <> 'added')
       or ("isEarlier" and "isInLibrary"

@@ -57,7 +57,7 @@ async function findSimilarWork(
 ): Promise<Id | undefined> {
   const sameTitleWork = works.findLoosely(book)
   const worksBySameAuthor = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
-  const similarTitleWorks = await filterBySimilarTitle(db, row, book, worksBySameAuthor)
+  const similarTitleWorks = await filterBySimilarTitle(db, row, book.title, worksBySameAuthor)
   const similarWorks = new Set(sameTitleWork ? [...similarTitleWorks, sameTitleWork] : similarTitleWorks)
   const [onlyWork, ...otherWorks] = similarWorks
   return otherWorks.length ? undefined : onlyWork?.id
@@ -65,7 +65,7 @@ async function findSimilarWork(
 
 /** Returns the works whose title becomes that of the row if one of the two is shortened. */
 async function filterBySimilarTitle(
-  db: Db, row: ImportedRow, book: BookDescription, works: CatalogueWork[],
+  db: Db, row: ImportedRow, normalizedTitle: string, works: CatalogueWork[],
 ): Promise<CatalogueWork[]> {
   const titles = [row.title, ...works.map(work => work.writtenTitle)]
   const [shortTitlesOfRow = [], ...shortTitlesOfWorks] = await normalizedShorterTitles(db, titles, row.series)
@@ -73,8 +73,8 @@ async function filterBySimilarTitle(
   const sharedShortTitle = shortTitlesOfRow.findLast(title => works.some(work => work.titles.includes(title)))
   return works.filter((work, index) => {
     const hasShortTitleOfRow = sharedShortTitle !== undefined && work.titles.includes(sharedShortTitle)
-    const hasTitleOfRowWhenShortened = shortTitlesOfWorks[index]?.includes(book.title)
-    return hasShortTitleOfRow || hasTitleOfRowWhenShortened
+    const hasRowTitleWhenShortened = shortTitlesOfWorks[index]?.includes(normalizedTitle)
+    return hasShortTitleOfRow || hasRowTitleWhenShortened
   })
 }
 
@@ -104,12 +104,13 @@ const subtitlePattern = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s
 /** Returns the title without its subtitle, without a bracket at its end, and without the series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
   const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
-  const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
+  const [, titleBeforeBracket = '', textInBracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
   const startsWithSeries = mainTitle !== '' && series.includes(mainTitle)
-  const isMainTitleUnique = mainTitle !== '' && (!startsWithSeries || series.endsWith('#1'))
+  const isFirstVolume = series.endsWith('#1')
+  const isMainTitleUnique = mainTitle !== '' && (!startsWithSeries || isFirstVolume)
   const titles: string[] = []
   if (isMainTitleUnique && !hasVolumeNumber(subtitle)) titles.push(mainTitle)
-  if (unbracketed && !hasVolumeNumber(bracket)) titles.push(unbracketed)
+  if (titleBeforeBracket && !hasVolumeNumber(textInBracket)) titles.push(titleBeforeBracket)
   if (startsWithSeries && !hasVolumeNumber(mainTitle)) titles.push(subtitle)
   return titles
 }

@@ -44,19 +44,20 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
     ...newRows.map(row => ({ row, origin: { isFromNewRow: true } })),
   ]
   // TBR rows come last, since they add no reading to a book that other rows contain.
-  rows.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))
+  const tbrRows = rows.filter(({ row }) => row.status === 'tbr')
+  const otherRows = rows.filter(({ row }) => row.status !== 'tbr')
   const readings: ImportedReading[] = []
-  for (const { row, origin } of rows) addReadingsOfRow(readings, row, origin)
+  for (const { row, origin } of [...otherRows, ...tbrRows]) addReadingsOfRow(readings, row, origin)
   return readings
 }
 
 type ReadingOrigin = Pick<ImportedReading, 'isFromNewRow' | 'isFromEarlierRow'>
 
 function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: ReadingOrigin) {
-  const otherRowsCount = readings.length
+  const readingCountBeforeRow = readings.length
   for (const reading of readingsFromRow(row)) {
     const duplicateIndex = readings.findIndex((other, index) => {
-      const isFromOtherRow = index < otherRowsCount
+      const isFromOtherRow = index < readingCountBeforeRow
       return isFromOtherRow && (row.status === 'tbr' || isSameReading(other, reading))
     })
     const duplicate = readings[duplicateIndex]
@@ -73,14 +74,16 @@ function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
 }
 
 function readingsFromRow(row: ImportedRow): ReadingFacts[] {
-  const { addedOn, format, pages, rating, review } = row
+  const { addedOn, format, pages: pageCount = null } = row
   const readings = datedReadings(row)
   // Rating and review belong to the last reading that is over, and never to one on the TBR.
   const reviewedReading = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
-  return readings.map((reading, rereadIndex) => ({
-    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
-    ...reading === reviewedReading ? { rating, review: review || null } : { rating: null, review: null },
-  }))
+  return readings.map((reading, rereadIndex) => {
+    const isReviewed = reading === reviewedReading
+    const rating = isReviewed ? row.rating : null
+    const review = isReviewed && row.review ? row.review : null
+    return { ...reading, rereadIndex, addedOn, format, pageCount, rating, review }
+  })
 }
 
 /** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */

@@ -16,24 +16,22 @@ export function mergeReadings(
 ): ReadingFacts[] {
   const imported = readingsFromRows(newRows, earlierRows)
   const matches = matchReadings(stored, imported)
-  const completedReadings = stored.map((reading, index) => {
-    const match = matches[index]
-    return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
-  })
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 
-  const latest = completedReadings.at(-1)
+  const latest = stored.at(-1)
   const isLatestMatched = matches.at(-1) !== undefined
   const continuation = latest && !isLatestMatched ? findContinuation(latest, unmatched, stored.length === 1) : undefined
-  const continuedReadings = latest && continuation
-    ? [...completedReadings.slice(0, -1), continueReading(latest, continuation)]
-    : completedReadings
+  const updatedReadings = stored.map((reading, index) => {
+    const match = matches[index]
+    if (continuation && reading === latest) return continueReading(reading, continuation)
+    return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
+  })
 
   // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
   const isBookFromThisFile = matches.every(match => match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
     .filter(reading => isBookFromThisFile || reading.status === 'read')
-  return addCurrentReread(insertByDate(continuedReadings, newReadings), imported)
+  return addCurrentReread(insertByDate(updatedReadings, newReadings), imported)
 }
 
 /** Adds a reread that is on the TBR or in progress: read 2024 + read 2024, reading → read 2024, reading */
@@ -47,8 +45,9 @@ function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[])
   // read 2024, TBR + reading since 2025 → read 2024, reading
   // A start date shows that the reader moved the book back to the TBR in Ruvo, so the file is outdated.
   const awaitsReread = latest.status === 'tbr' && !latest.startedOn
-  const hasRereadBegun = awaitsReread && reread.status !== 'tbr'
-  return hasRereadBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
+  const hasRereadBegun = reread.status !== 'tbr'
+  if (!awaitsReread || !hasRereadBegun) return readings
+  return [...readings.slice(0, -1), continueReading(latest, reread)]
 }
 
 /** Whether an unfinished reading is a reread, and not an outdated state of a reading that has ended since. */

@@ -26,12 +26,16 @@ async function parseLines(csv: string): Promise<string[][] | null> {
   const lines = await splitLines(csv, hasSemicolons ? ';' : ',')
   if (!lines) return null
   const unsplitLines = lines.filter(line => line.length === 1 && line[0]?.includes(','))
-  const isSplit = unsplitLines.length <= lines.length / 2
-  if (isSplit) return lines
-  // Such a spreadsheet treats commas as text, so it has saved each original line as a single value.
+  const areMostSplit = unsplitLines.length <= lines.length / 2
+  return areMostSplit ? lines : parseLinesSavedAsValues(csv)
+}
+
+/** Spreadsheets that treat commas as text save each original line as a single value. */
+async function parseLinesSavedAsValues(csv: string): Promise<string[][] | null> {
   const savedLines = await splitLines(csv, ';')
-  const originalCsv = savedLines?.map(values => values.join(';')).join('\n')
-  return originalCsv === undefined ? null : splitLines(originalCsv, ',')
+  if (!savedLines) return null
+  const originalCsv = savedLines.map(values => values.join(';')).join('\n')
+  return splitLines(originalCsv, ',')
 }
 
 async function splitLines(csv: string, delimiter: string): Promise<string[][] | null> {

@@ -35,7 +35,8 @@ export async function timeOfPosition(
   const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
   const time = wasReportedLatest ? reportedAt : now()
   // Two entries of a book never get the same time, even if the clock was put back.
-  return new Date(Math.max(Number(time), latestTimeMs + 1))
+  const earliestFreeTimeMs = latestTimeMs + 1
+  return new Date(Math.max(Number(time), earliestFreeTimeMs))
 }
 
 /** Overtaken means that another entry is from a later time and further on in the book. */

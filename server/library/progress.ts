@@ -54,8 +54,10 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
 
     if (input.minutes || hasNewPosition) {
       const entry = { id: input.id ?? randomUUID(), day, seconds: input.minutes * 60, at: readAt }
-      const placedAt = hasNewPosition ? await timeOfPosition(tx, reading, entry.id, position, reportedAt) : null
-      const isFirstAttempt = await addLogEntry(tx, reading, position, { ...entry, placedAt })
+      const positionReachedAt = hasNewPosition
+        ? await timeOfPosition(tx, reading, entry.id, position, reportedAt)
+        : null
+      const isFirstAttempt = await addLogEntry(tx, reading, position, { ...entry, placedAt: positionReachedAt })
       if (!isFirstAttempt) return loadProgressResult(tx, reader.id, userBookId, day)
     }
     const newPosition = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)

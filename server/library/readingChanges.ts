@@ -45,9 +45,10 @@ function startChange(reading: ReadingState, today: Day): ReadingChange {
 }
 
 function finishChange({ startedOn, progressPage, percent, pageTotal }: ReadingState, today: Day): ReadingChange {
+  // After a flight west, the book may have been started "tomorrow". It can't be finished before that.
+  const startsAfterToday = startedOn !== null && startedOn > today
   return {
-    // After a flight west, the book may have been started "tomorrow". It can't be finished before that.
-    finishedOn: startedOn && startedOn > today ? startedOn : today,
+    finishedOn: startsAfterToday ? startedOn : today,
     progressPage: pageTotal ?? progressPage,
     percent: 100,
     pageBefore: progressPage,
@@ -90,6 +91,7 @@ export function positionChange(reading: Reading, { page, percent }: ReadingPosit
     const furthestPercent = Math.max(reading.percentBefore ?? 0, percent ?? 0)
     return { pageBefore: furthestPage, percentBefore: furthestPercent }
   }
-  const progressPage = page ?? reading.progressPage
-  return { progressPage, percent: percentOf(progressPage, reading.pageTotal) ?? percent ?? reading.percent }
+  const newPage = page ?? reading.progressPage
+  const newPercent = percentOf(newPage, reading.pageTotal) ?? percent ?? reading.percent
+  return { progressPage: newPage, percent: newPercent }
 }

@@ -48,12 +48,11 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
 
 /** A session over midnight can span two seasons. Badges are checked once for each, on the latest of its days. */
 async function awardSessionBadges(tx: Db, reading: Reading, sessionId: Id, daysLatestFirst: SessionDays) {
-  const days = daysLatestFirst.map(({ localDate }) => localDate).toReversed()
-  const seasonStarts = new Set(days.map(day => seasonOf(day).start))
-  for (const seasonStart of seasonStarts) {
-    const lastDayInSeason = days.findLast(day => seasonOf(day).start === seasonStart) ?? seasonStart
+  const daysEarliestFirst = daysLatestFirst.map(({ localDate }) => localDate).toReversed()
+  const lastDayBySeason = new Map(daysEarliestFirst.map(day => [seasonOf(day).start, day]))
+  for (const lastDay of lastDayBySeason.values()) {
     const changed = changeKindsFor(reading)
-    await awardBadges(tx, reading.userId, { today: lastDayInSeason, sessionId, userBookId: reading.id, changed })
+    await awardBadges(tx, reading.userId, { today: lastDay, sessionId, userBookId: reading.id, changed })
   }
 }
 
@@ -63,13 +62,11 @@ async function saveNewSession(
   const { startPage, endPage } = input
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, daysLatestFirst)
-  const firstDay = (daysLatestFirst.at(-1) ?? daysLatestFirst[0]).localDate
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
-  await saveReading(tx, reading, {
-    ...statusChangeOnProgress(reading, firstDay),
-    ...await applySessionPosition(tx, reading, session, newPosition),
-    lastReadAt: laterDate(reading.lastReadAt, await loadSessionEnd(tx, session)),
-  })
+  const positionColumns = await applySessionPosition(tx, reading, session, newPosition)
+  const lastReadAt = laterDate(reading.lastReadAt, await loadSessionEnd(tx, session))
+  const firstDay = (daysLatestFirst.at(-1) ?? daysLatestFirst[0]).localDate
+  await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
@@ -81,12 +78,13 @@ async function insertSession(
   const { id, startPage, endPage, percent, save: saveNumber } = input
   const startedAt = new Date(input.startedAt)
   const commonColumns = { userId: reading.userId, userBookId: reading.id, at: startedAt, startPage }
+  const earlierSeconds = earlierDays.reduce((sum, { durationS }) => sum + durationS, 0)
   const [session] = await tx.insert(readingLog).values({
-    ...commonColumns, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS,
-    earlierSeconds: earlierDays.reduce((sum, { durationS }) => sum + durationS, 0),
+    ...commonColumns, id, timed: true, day: lastDay.localDate, seconds: lastDay.durationS, earlierSeconds,
     hour: hourIn(reader.timeZone, startedAt), savedPage: endPage, savedPercent: percent, savedAs: saveNumber,
   }).onConflictDoNothing().returning()
-  if (!session) throw new ApiError('not_found')
+  const isIdTaken = !session
+  if (isIdTaken) throw new ApiError('not_found')
   if (earlierDays.length) {
     await tx.insert(readingLog).values(earlierDays.map(({ localDate, durationS }) =>
       ({ ...commonColumns, partOf: id, timed: false, day: localDate, seconds: durationS })))

@@ -79,8 +79,9 @@ async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
   const finishYear = Number(finishedOn.slice(0, 4))
   await tx.delete(top5Books).where(and(eq(top5Books.userBookId, id), ne(top5Books.year, finishYear)))
   // A winter card spans two years, so it keeps its picks. Its board ignores those outside the winter.
+  const isWithinOneYear = sql`challenges.season is distinct from 'winter'`
   await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
-    select id from challenges where year <> ${finishYear} and season is distinct from 'winter')`)
+    select id from challenges where year <> ${finishYear} and ${isWithinOneYear})`)
 }
 
 /** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */

@@ -69,10 +69,11 @@ export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): P
 async function insertFirstReading(tx: Db, reader: Id, book: NewBook & { pageCount: number | null }): Promise<Id> {
   const { id, workId, title, status, format, startedOn, finishedOn, pageCount, localDate, scanned = false } = book
   const readingBefore = { ...blankReading, startedOn: startedOn ?? null, pageTotal: pageCount }
+  const statusColumns = statusChange(readingBefore, status, localDate)
   const [added] = await tx.insert(userBooks).values({
-    startedOn,
-    ...statusChange(readingBefore, status, localDate),
-    ...(finishedOn && { finishedOn }),
+    ...statusColumns,
+    startedOn: statusColumns.startedOn ?? startedOn,
+    finishedOn: finishedOn ?? statusColumns.finishedOn,
     id, userId: reader, workId, title, status, format, pageCount, scanned,
     rating: status === 'read' ? quickRating(reader, workId) : null,
     addedOn: localDate,
