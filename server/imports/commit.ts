@@ -193,9 +193,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
 }
 
 /** Marks the remaining rows of some works as added. Returns them, and those that were added earlier, in file order. */
-async function takeRowsOfWorks(
-  tx: Db, jobId: Id, workIds: Id[],
-): Promise<{ earlierRows: MatchedRow[], newRows: MatchedRow[] }> {
+async function takeRowsOfWorks(tx: Db, jobId: Id, workIds: Id[]) {
   const isRowOfWorks = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
   const earlierRows = await rows<MatchedRow>(tx, sql`
     select place, "row", work_id as "workId" from import_rows

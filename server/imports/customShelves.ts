@@ -40,11 +40,9 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
 }
 
 async function createShelves(tx: Db, reader: Id, names: string[]): Promise<{ id: Id, name: string }[]> {
-  const shelves = names.map((name, index) => {
-    // Shelves are sorted by creation time, so each gets its own.
-    const createdAt = new Date(now().getTime() + index + 1)
-    return { id: randomUUID(), name, userId: reader, createdAt }
-  })
+  // Shelves are sorted by creation time, so each gets its own.
+  const shelves = names.map((name, index) =>
+    ({ id: randomUUID(), name, userId: reader, createdAt: new Date(now().getTime() + index + 1) }))
   await insertMany(tx, customShelves, shelves)
   return shelves
 }

@@ -51,9 +51,7 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
   return readings
 }
 
-type ReadingOrigin = Pick<ImportedReading, 'isFromNewRow' | 'isFromEarlierRow'>
-
-function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: ReadingOrigin) {
+function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: Partial<ImportedReading>) {
   const readingCountBeforeRow = readings.length
   for (const reading of readingsFromRow(row)) {
     const duplicateIndex = readings.findIndex((other, index) => {
