@@ -53,7 +53,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
 async function addAllBatches(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
   const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
   const total = { added: 0, updated: 0 }
-  // After a restart, `commitLateMatches` adds the rest.
+  // If the server is stopped, `commitLateMatches` adds the remaining books after the restart.
   while (!isShuttingDown()) {
     const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
     if (!batch) break
@@ -106,8 +106,8 @@ async function renewCommitLock(tx: Db, jobId: Id) {
 }
 
 /**
- * If rows with different titles match the same work, only those with a title of the work keep it. The others matched by
- * ISBN or by the start of their title, and get works of their own.
+ * If rows with different titles match one work, those without one of its titles get their own works. They matched only
+ * by their ISBN or by the start of their title.
  */
 async function detachOtherTitles(db: Db, jobId: Id) {
   await db.execute(sql`
@@ -127,12 +127,12 @@ async function detachOtherTitles(db: Db, jobId: Id) {
     where import_rows.job_id = ${jobId} and import_rows.place = rows_with_other_title.place`)
 }
 
-/** A request makes several queries. After a shorter pause, each of them would have to wait for another batch. */
+/** Lets other requests run all of their queries. With a shorter pause, each query would have to wait for a batch. */
 const pauseForRequests = () => wait(20)
 
-/** Works or readings that are written in one transaction. */
+/** The maximum number of works or readings that are written in one transaction. */
 const batchSize = 250
-/** Rows may have fifty authors each, so a batch is limited by them, too. */
+/** Rows may have fifty authors each, so the number of authors in a batch is limited, too. */
 const maxAuthorsPerBatch = 500
 
 /** Creates a work for each imported row that no catalogue could match. */
@@ -210,7 +210,7 @@ function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
   return rowsByWork
 }
 
-/** `earlierRows` are rows of the same works that were added before the new ones were matched. */
+/** Writes the readings in the new rows. `earlierRows` are rows of the same works that were added before. */
 async function addReadings(
   tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[],
 ): Promise<ChangedWorks> {

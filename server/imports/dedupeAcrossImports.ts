@@ -28,11 +28,11 @@ interface ComparedBook extends ComparedRow {
   shortTitles: string[]
   /** Short titles that identify a volume, even if the reader finished several volumes on one day. */
   volumeTitles: string[]
-  /** Whether the title is that of the series, which other volumes may have in front of their own. */
+  /** Whether the title is just the series name, which other volumes may put before their own titles. */
   isNamedAsSeries: boolean
 }
 
-/** Matches rows that aren't in the library to books from earlier imports, unless another row has the same work. */
+/** Matches rows to books from earlier imports, unless another row of this import has the book already. */
 export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
   const { newRows, earlierRows } = await loadComparedRows(db, reader, jobId)
   if (!earlierRows.length || !newRows.length) return
@@ -62,10 +62,10 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 
-/** A title shared by more books than this identifies none of them. Comparing them all would block other requests. */
+/** Titles shared by more books than this are ignored. Comparing all of these books would block other requests. */
 const maxBooksPerKey = 50
 
-/** Ignores books that could be several works. */
+/** Finds the works of new books that were imported before. Books that could be several works are left out. */
 function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]): { place: number, id: Id }[] {
   const earlierBooksByKey = groupByLookupKey(earlierBooks)
   return newBooks.flatMap(newBook => {
@@ -156,10 +156,10 @@ const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
 /** Unifies spellings: The Picture of Dorian Gray → Picture of Dorian Gray; Fast & Slow = Fast and Slow */
 const comparableTitle = (key: string) => normalizeTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
 
-/** Les Rois maudits, tome 1 : Le Roi de fer → Le Roi de fer */
+/** Les Rois maudits volume 1 Le Roi de fer → Le Roi de fer */
 const nameOfVolume = (title: string) => /^.* (?:volume|book) \d+ (.+)$/.exec(title)?.slice(1) ?? []
 
-/** Persepolis 1 → Persepolis, tome 1 */
+/** Persepolis 1 → Persepolis volume 1 */
 const withVolume = (title: string) => title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2')
 
 function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
@@ -180,19 +180,19 @@ function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): bool
   return hasSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
 }
 
-/** Heartstopper: Volume One. A relaunched series has the same numbers, so the dates must match as well. */
+/** Matches Heartstopper: Volume One. A relaunched series reuses the numbers, so the dates must match as well. */
 const isVolumeTitle = (title: string) => / (volume|book) \d+$/.test(title)
 
 const haveCommon = (texts: string[], otherTexts: string[]) => texts.some(text => otherTexts.includes(text))
 
-/** The first author must match, or all of them: adaptations list the adapter first. With the same ISBN, any will do. */
+/** The first author or all must match, since adaptations list the adapter first. With the same ISBN, one is enough. */
 function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolean): boolean {
   const isAmongOthers = (name: string) => otherNames.some(other => isSamePerson(name, other))
   if (isSameCopy) return names.some(isAmongOthers)
   return isSamePerson(names[0], otherNames[0]) || (names.length === otherNames.length && names.every(isAmongOthers))
 }
 
-/** One name may have more words, as in Octavia (E.) Butler, but Alexandre Dumas fils is the son. */
+/** One name may have more words, as in Octavia (E.) Butler. But Alexandre Dumas fils is another person, the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
   const [wordsOfA, wordsOfB] = [a.split(' '), b.split(' ')]

@@ -23,7 +23,7 @@ export async function findWorksForRows(db: Db, rows: ImportedRow[]): Promise<(Ma
   })
 }
 
-/** Looks for a probable match, which the reader should review. Otherwise, title and author suffice for a new work. */
+/** Finds a probable match for the reader to review. If there is none, title and author suffice for a new work. */
 export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<RowOutcome> {
   const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { allowPartialTitles: true })
   const similarWorkId = book && await findSimilarWork(db, row, book, works)
@@ -63,7 +63,7 @@ async function findSimilarWork(
   return otherWorks.length ? undefined : onlyWork?.id
 }
 
-/** Returns the works whose title becomes that of the row if one of the two is shortened. */
+/** Returns the works that have the title of the row if either title is shortened. */
 async function filterBySimilarTitle(
   db: Db, row: ImportedRow, normalizedTitle: string, works: CatalogueWork[],
 ): Promise<CatalogueWork[]> {
@@ -101,7 +101,7 @@ const hasVolumeNumber = (text: string) => volumeNumber.test(text)
 /** Splits titles such as Harbour: A Tale; Harbour. A Tale; Harbour, or the Tide */
 const subtitlePattern = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u
 
-/** Returns the title without its subtitle, without a bracket at its end, and without the series before a colon. */
+/** Returns shorter forms of a title: without its subtitle, a bracket at its end, or the series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
   const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
   const [, titleBeforeBracket = '', textInBracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []

@@ -106,7 +106,7 @@ export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: 
   // The rating of a finished book doesn't apply to a reading that was reopened.
   const wasReopened = isOver(imported) && !isOver(reading)
   if (wasReopened) return { ...reading, importedEndDays }
-  // Goodreads has no paused books, so another file may correct the status. A start date means that the reader resumed.
+  // Goodreads has no paused books, so another file may correct this. A start date shows that the reader has resumed.
   const wasPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
   return {
     ...reading,
@@ -122,7 +122,7 @@ export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: 
 
 function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (shelfOf(reading) !== shelfOf(imported)) return missingStart(reading, imported)
-  // A finish that was imported before is only missing if the reader removed it.
+  // If this finish date was imported before and is missing now, the reader has removed it, so don't add it again.
   const wasFinishImported = reading.importedEndDays.some(day => day === imported.finishedOn)
   // If the reader corrected the finish by more than a month, the imported start is wrong, too.
   const wasFinishCorrected = reading.finishedOn && imported.finishedOn
@@ -133,7 +133,7 @@ function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<Re
   return isInWrongOrder ? {} : { startedOn, finishedOn }
 }
 
-/** Takes only the start from a file in which the book is still being read. */
+/** If the book is still being read in the file, takes only the start date from there. */
 function missingStart(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (reading.startedOn || isOver(imported)) return {}
   const end = reading.finishedOn ?? reading.importedEndDays[0] ?? reading.gaveUpOn

@@ -27,7 +27,7 @@ interface Job {
   unansweredSince?: Date
 }
 
-/** Starts to match an import's pending rows in the background, or else those to retry. */
+/** Matches an import's pending rows in the background. If there are none, matches the rows to retry. */
 export async function startMatching(context: CatalogueContext, jobId: Id, { isManual = false } = {}) {
   const job = await lockJob(context.db, jobId, isManual)
   if (job) runInBackground(() => runJob(context, job))
@@ -132,7 +132,7 @@ async function unlockAndScheduleRetry(db: Db, { id, attempts }: Job) {
 /** After an outage this long, the remaining rows wait for the next retry: requesting each would take hours. */
 const maxOutageMs = minuteMs
 
-/** Returns null if no catalogue has the book. Rows that need the outside one are retried if it's unavailable. */
+/** Returns null if no catalogue has the book. If the outside catalogue can't be reached, the row is retried. */
 async function matchRow(
   context: CatalogueContext, job: Job, row: ImportedRow, storedMatch: Match | null,
 ): Promise<RowOutcome | null> {

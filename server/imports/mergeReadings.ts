@@ -5,8 +5,6 @@ import type { ImportedRow } from '../db/schema'
 import { statusChange, blankReading } from '../library/readingChanges'
 import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
 
-// Examples in the comments below: stored readings + readings in the file → result
-
 /**
  * Merges the readings in a file's rows into the stored readings of a work, the earliest first. Stored values are kept,
  * and only missing ones are filled in. `earlierRows` are rows of the same file that were added before.
@@ -27,14 +25,14 @@ export function mergeReadings(
     return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
   })
 
-  // If Ruvo had the book before the file, only finished readings are added: read 2025 + DNF 2019 → read 2025
+  // If Ruvo had the book before this file, only finished readings are added. DNF ones aren't.
   const isBookFromThisFile = matches.every(match => match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
     .filter(reading => isBookFromThisFile || reading.status === 'read')
   return addCurrentReread(insertByDate(updatedReadings, newReadings), imported)
 }
 
-/** Adds a reread that is on the TBR or in progress: read 2024 + read 2024, reading → read 2024, reading */
+/** Adds the reread that is on the TBR or in progress in the file, if there is one. */
 function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
   const reread = imported.findLast(reading =>
     reading.isFromNewRow && !isOver(reading) && isReread(reading, readings, imported))
@@ -42,8 +40,8 @@ function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[])
   if (!reread || !latest) return readings
   if (isOver(latest)) return insertByDate(readings, [reread])
 
-  // read 2024, TBR + reading since 2025 → read 2024, reading
-  // A start date shows that the reader moved the book back to the TBR in Ruvo, so the file is outdated.
+  // If Ruvo has the reread on the TBR and the file has it in progress, it has begun since. But a start date shows that
+  // the reader moved the book back to the TBR in Ruvo, so the file is outdated.
   const awaitsReread = latest.status === 'tbr' && !latest.startedOn
   const hasRereadBegun = reread.status !== 'tbr'
   if (!awaitsReread || !hasRereadBegun) return readings
@@ -55,27 +53,27 @@ function isReread({ startedOn }: ReadingFacts, readings: ReadingFacts[], importe
   const endedReadings = readings.filter(isOver)
   const lastEnded = endedReadings.at(-1)
   if (!lastEnded) return false
-  // read 2024 + read 2024, reading → a reread, but read 2024 + reading → outdated
+  // If the file also has the last finish, it is newer than that finish, so its unfinished reading is a reread.
   const hasLastFinish = imported.some(({ status, importedEndDays: [finishDay] }) =>
     status === 'read' && finishDay && lastEnded.importedEndDays.includes(finishDay))
-  // read 2024 + reading since 2025 → a reread
+  // A reading that was started after all others had ended is a reread, too.
   return hasLastFinish || (startedOn !== null && endedReadings.every(reading => endedBefore(reading, startedOn)))
 }
 
-/** Whether a reading certainly ended before a day. Without a finish date, a book may have been finished later. */
+/** Whether a reading certainly ended before this day. A finished book without a date may have been finished later. */
 function endedBefore({ status, startedOn, finishedOn, gaveUpOn, importedEndDays }: ReadingFacts, day: Day): boolean {
   if (status === 'read' && !finishedOn) return false
   return [startedOn, finishedOn, gaveUpOn, ...importedEndDays].every(date => !date || date < day)
 }
 
-/** Returns the imported match of each stored reading. The closest pairs are matched first. */
+/** Returns the imported reading that matches each stored one. The pairs with the closest dates are matched first. */
 function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (ImportedReading | undefined)[] {
   const possiblePairs = stored.flatMap((storedReading, storedIndex) =>
     imported.flatMap((importedReading, importedIndex) => {
       const distance = distanceBetween(storedReading, importedReading)
       return distance === undefined ? [] : [{ storedIndex, importedIndex, importedReading, distance }]
     }))
-  // The latest of several equally close pairs comes first.
+  // Of several equally close pairs, the latest comes first.
   possiblePairs.sort((a, b) =>
     a.distance - b.distance || b.storedIndex - a.storedIndex || b.importedIndex - a.importedIndex)
   const matches = stored.map((): ImportedReading | undefined => undefined)
@@ -92,14 +90,14 @@ const distances = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknow
 /** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
 function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
   const [importedEnd] = imported.importedEndDays
-  // read 2025 (corrected from 2014) + read 2014 → the same reading
+  // The reader may have corrected the finish date in Ruvo, while the file still has the old one.
   if (importedEnd && stored.importedEndDays.includes(importedEnd)) return 0
-  // paused + reading → the same reading
+  // A paused book and one that is being read can be the same reading.
   if (!isOver(stored)) return shelfOf(stored) === shelfOf(imported) ? 0 : undefined
   return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
 }
 
-/** The file may be older than the end: read from April to May + reading since April → the same reading */
+/** Compares a reading that is over with one that the file, which may be older, still has as unfinished. */
 function distanceToOutdated(stored: ReadingFacts, { startedOn }: ReadingFacts): number {
   const end = endOf(stored)
   if (!startedOn || !end || startedOn > end) return distances.unknownOrder
@@ -110,14 +108,14 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   const storedEnd = endOf(stored)
   const [importedEnd] = imported.importedEndDays
   const statusDistance = stored.status === imported.status ? 0 : distances.otherStatus
-  // read + read 2024 → the same reading
+  // If one of the dates is unknown, the readings may be the same.
   if (!importedEnd || !storedEnd) return distances.unknownDate + statusDistance
-  // read 1 May + read 3 May → the same reading, and so are any two DNFs
+  // The finish dates of one reading may differ by some days, and those of a DNF book by any number.
   const areBothDnf = stored.status === 'dnf' && imported.status === 'dnf'
   if (areBothDnf || areNear(importedEnd, storedEnd)) {
     return Math.abs(daysBetween(importedEnd, storedEnd)) + statusDistance
   }
-  // read 2025 (corrected from 1 May 2014) + read 3 May 2014 → the same reading
+  // The reader may have corrected the finish date in Ruvo, while the file has a date close to the old one.
   const wasCorrected = !stored.importedEndDays.includes(storedEnd)
   const isNearOldDate = stored.importedEndDays.some(oldEnd => areNear(importedEnd, oldEnd))
   return wasCorrected && isNearOldDate ? distances.nearOldDate + statusDistance : undefined
@@ -127,14 +125,14 @@ function endOf({ status, finishedOn, importedEndDays, gaveUpOn, addedOn }: Readi
   return status === 'dnf' ? importedEndDays[0] ?? gaveUpOn ?? addedOn : finishedOn
 }
 
-/** Finds the imported reading that shows how a book on the TBR or in progress went on. */
+/** Finds the imported reading that continues a stored one on the TBR or in progress, such as its finish. */
 function findContinuation(
   reading: ReadingFacts, imported: ImportedReading[], isOnlyReading: boolean,
 ): ImportedReading | undefined {
   if (isOver(reading)) return undefined
-  // reading since March + read in April → read in April
+  // A book in progress is only continued by its end: being read since March, finished in April.
   if (reading.status !== 'tbr') return imported.find(candidate => isEndOf(reading, candidate))
-  // TBR + read 2019 → read 2019, but read 2024, TBR + read 2019 → read 2019, read 2024, TBR
+  // Any reading continues a TBR book. But if the book is there for a reread, a finish may be an earlier one.
   const latestImported = imported.at(-1)
   if (!latestImported) return undefined
   const mayBeEarlierReading = latestImported.status === 'read' && !isOnlyReading
@@ -144,16 +142,16 @@ function findContinuation(
 /** Whether an imported reading is the end of a stored one that isn't over. */
 function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: ReadingFacts): boolean {
   const { addedOn, startedOn, untouched = false } = reading
-  // reading since March + read in February → an earlier reading
+  // A reading that ended before the stored one was started or added is an earlier one.
   const endedSinceStart = endDay !== undefined && endDay >= (addedOn ?? '') && endDay >= (startedOn ?? '')
-  // reading + read on an unknown day → its end only if the reader hasn't read in it since the import
+  // Without a date, a finish only counts for an imported book in which the reader hasn't read since.
   if (status === 'read') return endDay ? endedSinceStart : untouched
   if (status !== 'dnf' || !untouched) return false
-  // reading since March + DNF on an unknown day → not its end, since the reader may have resumed the book in March
+  // Without a date, a DNF may be outdated if the book has a start date: the reader may have resumed it on that day.
   return endDay ? endedSinceStart : !startedOn
 }
 
-/** Gives a reading the status of its continuation. The start date of a TBR book is from an abandoned attempt. */
+/** Gives a reading the status of its continuation. On the TBR, a start date is from an abandoned attempt. */
 function continueReading(reading: ReadingFacts, continuation: ReadingFacts): ReadingFacts {
   const startedOn = reading.status === 'tbr' ? null : reading.startedOn
   return fillMissingFields({ ...reading, status: continuation.status, startedOn }, continuation)
@@ -180,7 +178,7 @@ export function newReadingColumns(reading: ReadingFacts, pages: number | null, t
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
     ...statusChange({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
-    // Replaces the dates that `statusChange` makes up, since they would distort the statistics.
+    // Overwrites the dates set by `statusChange`, since made-up dates would distort the statistics.
     ...reading,
     toldDays: reading.importedEndDays,
     addedOn,

@@ -64,7 +64,7 @@ const requiredColumns: Record<ImportSource, string[]> = {
   goodreads: ['title', 'author'], storygraph: ['title', 'authors', 'read status'],
 }
 
-/** Longer than any review, and short enough to be processed without a pause for other requests. */
+/** Longer than any review, and short enough to be processed without blocking other requests. */
 const maxValueLength = 50_000
 
 /** Removes the ="…" that keeps leading zeros in spreadsheets, and zero bytes, which the database can't store. */
@@ -161,7 +161,7 @@ const maxShelfNameLength = 60
 /** Returns the names of custom shelves, shortened to the length that Ruvo allows. */
 function parseShelves(text: string): string[] {
   return parseNames(text).flatMap(name => {
-    // The end may be half of an emoji, which is removed.
+    // Remove half an emoji from the end, in case the name was cut off there.
     const shortName = name.slice(0, maxShelfNameLength).replace(/[\uD800-\uDBFF]$/, '')
     const { data: validName } = newShelf.shape.name.safeParse(shortName)
     return validName === undefined || builtInShelves.includes(validName.toLowerCase()) ? [] : validName

@@ -5,7 +5,7 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import { positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 
-/** The percentage to save: none if there is a page. A device that doesn't know the page count yet sends page 0. */
+/** Returns the percentage to save, or null if there is a page. Devices that don't know the page count send page 0. */
 export const percentWithoutPage = (
   { pageTotal }: Reading, page: number | null, percent?: number | null,
 ): number | null =>
@@ -39,7 +39,7 @@ export async function timeOfPosition(
   return new Date(Math.max(Number(time), earliestFreeTimeMs))
 }
 
-/** Overtaken means that another entry is from a later time and further on in the book. */
+/** `isOvertaken` means that another entry is both later than this one and further on in the book. */
 async function compareWithOtherEntries(
   tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
 ): Promise<{ latestTimeMs: number, isOvertaken: boolean }> {

@@ -23,7 +23,7 @@ export function changeKindsFor({ status }: Reading): ChangeKind[] {
   return status === 'read' ? ['log', 'books'] : ['log']
 }
 
-/** The device's date, however old, since progress may arrive late. Today if the device's clock is days ahead. */
+/** Returns the device's date, even an old one, since progress may arrive late. A date days ahead becomes today. */
 export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
   return localDate > addDays(utcDay(), 1) ? todayIn(timeZone) : localDate
 }
@@ -48,7 +48,7 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
     const readAt = reportedAt ?? now()
     const lastReadAt = laterDate(reading.lastReadAt, readAt)
     const position = positionToSave(reading, input)
-    // Progress that arrives after later reading may have been the first to reach its page.
+    // If this progress arrives late, it may have been the first to reach its page.
     const mayBeFirstAtPage = lastReadAt > readAt && position.page !== null
     const hasNewPosition = isNewPosition(reading, position) || mayBeFirstAtPage
 

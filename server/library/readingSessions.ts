@@ -134,7 +134,7 @@ async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 
 const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
-/** Stores since when the session sets the book's position, and returns the change of the book. DNF books don't move. */
+/** Stores when the session reached its position, and returns the columns that move the book. DNF books don't move. */
 async function applySessionPosition(
   tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition,
 ): Promise<ReadingChange> {

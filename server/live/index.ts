@@ -13,7 +13,7 @@ export type LiveEvent =
   | { kind: 'changed', to: Id[], by?: Id }
   | { kind: 'signedOut', sessions: Id[] }
 
-// db/sql/triggers.sql uses this name, too.
+// Also used in db/sql/triggers.sql, so change both together.
 const channel = 'ruvo_news'
 // PostgreSQL allows payloads of up to 8,000 bytes.
 const idsPerPayload = 150
@@ -44,7 +44,7 @@ interface EventStream {
   end: () => void
 }
 
-/** More than anybody needs. Streams of broken connections can stay open for a while, so the first one is closed. */
+/** More than any reader needs. Broken connections can leave streams open, so the oldest is closed at this limit. */
 const maxStreamsPerReader = 30
 
 /** The open event streams of this server. */
