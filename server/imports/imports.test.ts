@@ -81,7 +81,7 @@ it('adds new books, fills missing fields of existing ones, and adds nothing twic
   expect(await commit(secondJob.id)).toEqual({ added: 0, updated: 0 })
 })
 
-it('updates books that the file has as finished or begun since', async () => {
+it('updates stored books that are finished or begun in the file', async () => {
   const workId = await addWork(server.db, 'Tide', { pages: 300 })
   const tbrWorkId = await addWork(server.db, 'Ebb')
   const id = await addBook(server.db, ada, {

@@ -73,7 +73,7 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
   expect(mergeReadings(readings, [row(importedLabel)])).toEqual(readings)
 })
 
-it('recognises a reading with a corrected finish date in a file with a date close to the old one', () => {
+it('recognises a reading with a corrected finish date if the file has a date close to the old one', () => {
   const stored = reading(['read', '2025-02-01'], 0, { importedEndDays: ['2024-02-01'] })
   const importedRow = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
   const days = mergeReadings([stored], [importedRow]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])

@@ -129,7 +129,7 @@ test.each<[string, Step[], number[]]>([
   ['420 is a typing error if 42 follows', [420, 42, 60], [42, 0, 18]],
   ['21 is a typing error even if the book was finished in between', [200, 21, 'finish', 240], [200, 0, 0, 40]],
   ['21 and 25 are both typing errors', [200, 21, 240, 25, 260], [200, 0, 40, 0, 20]],
-])('counts the pages of each evening: %s', async (_, steps, pages) => {
+])('distinguishes typing errors from corrections when counting pages: %s', async (_, steps, pages) => {
   expect(await pagesPerEvening(steps, { pageCount: 900 })).toEqual(pages)
 })
 

@@ -152,7 +152,7 @@ test.each([
   expect([result.session.localDate, result.today.date, await minutesOn(day)]).toEqual([day, day, 12])
 })
 
-test('a late session updates the percentage of a book without pages unless that has been changed since', async () => {
+test('a late session updates the percentage of a book without pages unless the reader has changed it since', async () => {
   await ada.patch('/streak', { threshold: 'page', today: '2025-03-10' })
   const userBookId = await addBook(server.db, ada, { status: 'reading', format: 'audio', percent: 30 })
   const save = async (percent?: number, change = {}) => {
