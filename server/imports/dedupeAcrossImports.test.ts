@@ -111,7 +111,8 @@ it.each([['read', day], ['to-read', '']])('recognises volumes that were finished
   expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
 })
 
-it.each([false, true])('matches a book to the row with its full title, with both files uploaded before the first commit: %s', async areBothUploaded => {
+it.each(['before', 'after'])('matches a book to the row with its full title if the second file is uploaded %s the first commit', async uploadTime => {
+  const areBothUploaded = uploadTime === 'before'
   const subtitled = 'Harbour: How the Sea Made Us,Mara Linden'
   const addFirst = await upload('goodreads', [`${subtitled},,,${day},0,read`])
   if (!areBothUploaded) await addFirst()

@@ -204,18 +204,18 @@ it('adds separate books for rows that only share the start of their title, a ser
 })
 
 it.each([
-  ['Hafen', true],
-  ['Tide and Harbour', false],
-  ['"Harbour Nights (Harbour Nights, #1-3)"', false],
-  ['Collected Tales', false],
-  ['Ebb and Other Tales', false],
-])('matches %s to a work titled Harbour that has the same ISBN: %s', async (title, isKnown) => {
+  ['Hafen', 'matches'],
+  ['Tide and Harbour', 'doesn’t match'],
+  ['"Harbour Nights (Harbour Nights, #1-3)"', 'doesn’t match'],
+  ['Collected Tales', 'doesn’t match'],
+  ['Ebb and Other Tales', 'doesn’t match'],
+])('a row with the title %s %s the work Harbour with the same ISBN', async (title, outcome) => {
   const [harbour] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
   ]))
   await commit((await uploadAndMatch(`${title},Mara Linden,9780306406157,,,,read`)).id)
   const [userBook] = await ada.get<[UserBook]>('/library')
-  expect(userBook.book.id === harbour).toBe(isKnown)
+  expect(userBook.book.id === harbour ? 'matches' : 'doesn’t match').toBe(outcome)
 })
 
 it.each([

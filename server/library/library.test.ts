@@ -143,15 +143,15 @@ test('a review and its book share one rating', async () => {
 })
 
 test.each([
-  [{ text: '📚'.repeat(1000) }, null],
+  [{ text: '📚'.repeat(1000) }, 'no error'],
   [{ text: 'x'.repeat(1001) }, 'text_too_long'],
   [{ moods: ['sad', 'dark', 'tense', 'funny'] }, 'too_many_moods'],
   [{ moods: ['sad', 'sad'] }, 'invalid_body'],
   [{ warnings: [{ topic: 'war', strength: 'light' }, { topic: 'war', strength: 'heavy' }] }, 'invalid_body'],
   [{ pace: undefined }, 'invalid_body'],
-])('saving a review with %o results in the error %s', async (change, code) => {
+])('saving a review with %o results in %s', async (change, outcome) => {
   const path = `/library/${await addBook(server.db, ada)}/review`
   const body = { ...review, ...change }
-  if (code) expect(await ada.errorCode('PUT', path, body)).toBe(code)
-  else expect(await ada.put(path, body)).toEqual(body)
+  if (outcome === 'no error') expect(await ada.put(path, body)).toEqual(body)
+  else expect(await ada.errorCode('PUT', path, body)).toBe(outcome)
 })
