@@ -105,22 +105,19 @@ async function renewCommitLock(tx: Db, jobId: Id) {
   await tx.execute(sql`update import_jobs set committed_at = ${moment}, committing_at = ${moment} where id = ${jobId}`)
 }
 
-/**
- * If rows with different titles match one work, those without one of its titles get their own works. They matched only
- * by their ISBN or by the start of their title.
- */
+/** If rows with different titles match one work, those without one of its titles get their own works. */
 async function detachOtherTitles(db: Db, jobId: Id) {
   await db.execute(sql`
     with matched_rows as materialized (
-      select place, state, work_id, search_key("row" ->> 'title') as title from import_rows
+      select place, state, work_id, '| ' || search_key("row" ->> 'title') || ' |' as search_title from import_rows
       where job_id = ${jobId} and work_id is not null
     ), rows_with_other_title as (
       select matched_rows.place from matched_rows join works on works.id = matched_rows.work_id
       where matched_rows.state in ('found', 'review')
-        and strpos(works.search_text, '| ' || matched_rows.title || ' |') = 0
+        and strpos(works.search_text, matched_rows.search_title) = 0
         and exists (
           select from matched_rows as other_row
-          where other_row.work_id = matched_rows.work_id and other_row.title <> matched_rows.title)
+          where other_row.work_id = matched_rows.work_id and other_row.search_title <> matched_rows.search_title)
     )
     update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
     from rows_with_other_title
@@ -347,8 +344,9 @@ const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const storedWithPageTotal = { ...stored, pageTotal: pageCount ?? stored.totalPages }
-  const columnsAfterChange = { ...stored, ...statusChange(storedWithPageTotal, newStatus, stored.addedOn) }
-  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = columnsAfterChange
+  const ignoredChangeDay = stored.addedOn
+  const statusColumns = statusChange(storedWithPageTotal, newStatus, ignoredChangeDay)
+  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...statusColumns }
   const newGaveUpAt = newStatus === 'dnf' ? now() : null
   return {
     id: stored.id, status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex,

@@ -52,13 +52,14 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
         exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isInLibrary"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
+    ), works_of_new_rows as (
+      select "workId" from candidates where not "isEarlier" and "workId" is not null
     )
     select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "loneDay",
       coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as moment
     from candidates
     where (not "isEarlier" and not "isInLibrary" and state <> 'added')
-      or ("isEarlier" and "isInLibrary"
-        and "workId" not in (select "workId" from candidates where not "isEarlier" and "workId" is not null))`)
+      or ("isEarlier" and "isInLibrary" and "workId" not in (select "workId" from works_of_new_rows))`)
   return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 

@@ -28,13 +28,11 @@ export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<Row
   const { books: [book], works } = await compareWithCatalogue(db, [toWorkFacts(row)], { allowPartialTitles: true })
   const similarWorkId = book && await findSimilarWork(db, row, book, works)
   if (similarWorkId) return { state: 'review', workId: similarWorkId }
-
   const titleWithoutSubtitle = withoutGenericSubtitle(row.title)
   if (titleWithoutSubtitle !== row.title) {
     const [match] = await findWorksForRows(db, [{ ...row, title: titleWithoutSubtitle }])
     if (match?.hasTitle) return { state: 'review', workId: match.workId }
   }
-
   const canBecomeNewWork = row.title !== '' && row.authors.length > 0
   if (!canBecomeNewWork) return { state: 'missing', workId: null }
   return { state: row.isbn ? 'found' : 'review', workId: null }

@@ -38,7 +38,7 @@ const maxReadings = 100
  * Returns the readings of one work in the rows of a file. Each row adds readings, since a book may have been read in
  * two editions. A reading that an earlier row already has only fills its missing fields.
  */
-export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
+export function collectReadings(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
   const rows = [
     ...earlierRows.map(row => ({ row, origin: { isFromEarlierRow: true } })),
     ...newRows.map(row => ({ row, origin: { isFromNewRow: true } })),
@@ -53,7 +53,7 @@ export function readingsFromRows(newRows: ImportedRow[], earlierRows: ImportedRo
 
 function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: Partial<ImportedReading>) {
   const readingCountBeforeRow = readings.length
-  for (const reading of readingsFromRow(row)) {
+  for (const reading of readingsOfRow(row)) {
     const duplicateIndex = readings.findIndex((other, index) => {
       const isFromOtherRow = index < readingCountBeforeRow
       return isFromOtherRow && (row.status === 'tbr' || isSameReading(other, reading))
@@ -71,7 +71,7 @@ function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
   return shelfOf(a) === shelfOf(b) && mayHaveSameEnd
 }
 
-function readingsFromRow(row: ImportedRow): ReadingFacts[] {
+function readingsOfRow(row: ImportedRow): ReadingFacts[] {
   const { addedOn, format, pages: pageCount = null } = row
   const readings = datedReadings(row)
   // Rating and review belong to the last reading that is over, and never to one on the TBR.

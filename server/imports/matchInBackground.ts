@@ -144,10 +144,7 @@ async function matchRow(
       const isCertain = bestMatch?.hasTitle
       if (isCertain) break
       const hasImportedWorks = await importWorks(context, job, query)
-      if (hasImportedWorks) {
-        const [newMatch = null] = await findWorksForRows(context.db, [row])
-        bestMatch = newMatch
-      }
+      if (hasImportedWorks) bestMatch = (await findWorksForRows(context.db, [row]))[0] ?? null
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error

@@ -3,7 +3,7 @@ import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { statusChange, blankReading } from '../library/readingChanges'
-import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
+import { areNear, fillMissingFields, isOver, shelfOf, collectReadings, type ReadingFacts, type ImportedReading } from './importedReadings'
 
 /**
  * Merges the readings in a file's rows into the stored readings of a work, the earliest first. Stored values are kept,
@@ -12,7 +12,7 @@ import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type Rea
 export function mergeReadings(
   stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = [],
 ): ReadingFacts[] {
-  const imported = readingsFromRows(newRows, earlierRows)
+  const imported = collectReadings(newRows, earlierRows)
   const matches = matchReadings(stored, imported)
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
 

@@ -27,8 +27,8 @@ export function isNewPosition(reading: Reading, { page = null, percent = null }:
 export async function timeOfPosition(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
 ): Promise<Date | null> {
-  const { latestTimeMs, isOvertaken } = await compareWithOtherEntries(tx, reading, entryId, position, reportedAt)
-  if (reportedAt && isOvertaken) return reportedAt
+  const { latestTimeMs, wouldMoveBookBack } = await compareWithOtherEntries(tx, reading, entryId, position, reportedAt)
+  if (reportedAt && wouldMoveBookBack) return reportedAt
   const isFinished = reading.status === 'read'
   if (isFinished && !isNewPosition(reading, position)) return null
 
@@ -39,10 +39,10 @@ export async function timeOfPosition(
   return new Date(Math.max(Number(time), earliestFreeTimeMs))
 }
 
-/** `isOvertaken` means that another entry is both later than this one and further on in the book. */
+/** `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. */
 async function compareWithOtherEntries(
   tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
-): Promise<{ latestTimeMs: number, isOvertaken: boolean }> {
+): Promise<{ latestTimeMs: number, wouldMoveBookBack: boolean }> {
   const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
   const isFurther = sql`(reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float)`
   const [otherEntries] = await tx.select({
@@ -51,7 +51,7 @@ async function compareWithOtherEntries(
   }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
   return {
     latestTimeMs: Number(otherEntries?.latestTime ?? 0),
-    isOvertaken: otherEntries?.includeLaterAndFurther ?? false,
+    wouldMoveBookBack: otherEntries?.includeLaterAndFurther ?? false,
   }
 }
 

@@ -44,8 +44,8 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, userBookId)
-    const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
-    const readAt = reportedAt ?? now()
+    const deviceTime = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
+    const readAt = deviceTime ?? now()
     const lastReadAt = laterDate(reading.lastReadAt, readAt)
     const position = positionToSave(reading, input)
     // If this progress arrives late, it may have been the first to reach its page.
@@ -55,7 +55,7 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
     if (input.minutes || hasNewPosition) {
       const entry = { id: input.id ?? randomUUID(), day, seconds: input.minutes * 60, at: readAt }
       const positionReachedAt = hasNewPosition
-        ? await timeOfPosition(tx, reading, entry.id, position, reportedAt)
+        ? await timeOfPosition(tx, reading, entry.id, position, deviceTime)
         : null
       const isFirstAttempt = await addLogEntry(tx, reading, position, { ...entry, placedAt: positionReachedAt })
       if (!isFirstAttempt) return loadProgressResult(tx, reader.id, userBookId, day)
