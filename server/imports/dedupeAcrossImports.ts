@@ -112,15 +112,15 @@ async function describeBatch(db: Db, comparedRows: ComparedRow[]): Promise<Compa
   const rowsWithTexts = comparedRows.map(comparedRow => ({ comparedRow, ...namesAndTitles(comparedRow.row) }))
   const allTexts = rowsWithTexts.flatMap(({ names, titles, shortTitles }) => [...names, ...titles, ...shortTitles])
   const uniqueTexts = [...new Set(allTexts)]
-  const uniqueKeys = await searchKeys(db, uniqueTexts)
-  const keysByText = new Map(uniqueTexts.map((text, index) => [text, uniqueKeys[index]]))
-  const keysOf = (texts: string[]) => texts.flatMap(text => keysByText.get(text) || [])
+  const keysOfUniqueTexts = await searchKeys(db, uniqueTexts)
+  const keysByText = new Map(uniqueTexts.map((text, index) => [text, keysOfUniqueTexts[index]]))
+  const toSearchKeys = (texts: string[]) => texts.flatMap(text => keysByText.get(text) || [])
 
   return rowsWithTexts.map(({ comparedRow, names, titles, shortTitles }) => ({
     ...comparedRow,
-    names: keysOf(names).map(normalizeName),
-    titles: keysOf(titles).map(comparableTitle),
-    ...describeShortTitles(keysOf(shortTitles).map(normalizeTitle)),
+    names: toSearchKeys(names).map(normalizeName),
+    titles: toSearchKeys(titles).map(comparableTitle),
+    ...describeShortTitles(toSearchKeys(shortTitles).map(normalizeTitle)),
     isNamedAsSeries: Boolean(comparedRow.row.series?.startsWith(comparedRow.row.title)),
   }))
 }

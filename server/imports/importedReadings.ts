@@ -84,20 +84,20 @@ function readingsOfRow(row: ImportedRow): ReadingFacts[] {
   })
 }
 
-/** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
-function datedReadings({ status, readings: ranges }: ImportedRow) {
-  const endedReadings = ranges.flatMap(({ startedOn, finishedOn }) =>
-    finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
-  if (status === 'read' && endedReadings.length) return endedReadings
+type DatedReading = Pick<ReadingFacts, 'status' | 'startedOn' | 'finishedOn' | 'importedEndDays'>
 
+/** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
+function datedReadings({ status, readings: ranges }: ImportedRow): DatedReading[] {
+  const endedReadings = ranges.flatMap(({ startedOn, finishedOn }): DatedReading[] =>
+    finishedOn ? [{ status: 'read', startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
+  const lastEnded = endedReadings.at(-1)
+  if (status === 'read' && lastEnded) return endedReadings
   const unfinishedRange = ranges.find(range => !range.finishedOn)
   // The last range of a DNF book ends on the day on which the reader gave up.
   const isLastRangeDnf = status === 'dnf' && !unfinishedRange
-  const dnfReading = isLastRangeDnf ? endedReadings.at(-1) : undefined
-  const finishedReadings = dnfReading ? endedReadings.slice(0, -1) : endedReadings
-  const { startedOn = null } = unfinishedRange ?? dnfReading ?? {}
-  const currentReading = { status, startedOn, finishedOn: null, importedEndDays: dnfReading?.importedEndDays ?? [] }
-  return [...finishedReadings, currentReading]
+  if (isLastRangeDnf && lastEnded) return [...endedReadings.slice(0, -1), { ...lastEnded, status, finishedOn: null }]
+  const startedOn = unfinishedRange?.startedOn ?? null
+  return [...endedReadings, { status, startedOn, finishedOn: null, importedEndDays: [] }]
 }
 
 /** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */

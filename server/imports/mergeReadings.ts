@@ -134,9 +134,8 @@ function findContinuation(
   if (reading.status !== 'tbr') return imported.find(candidate => isEndOf(reading, candidate))
   // Any reading continues a TBR book. But if the book is there for a reread, a finish may be an earlier one.
   const latestImported = imported.at(-1)
-  if (!latestImported) return undefined
-  const mayBeEarlierReading = latestImported.status === 'read' && !isOnlyReading
-  return !mayBeEarlierReading || isEndOf(reading, latestImported) ? latestImported : undefined
+  const isEarlierFinish = !isOnlyReading && latestImported?.status === 'read' && !isEndOf(reading, latestImported)
+  return isEarlierFinish ? undefined : latestImported
 }
 
 /** Whether an imported reading is the end of a stored one that isn't over. */

@@ -33,17 +33,18 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
     const book = rowReaders[source](valueOf)
     if (book.title || book.isbn) books.push(book)
   }
-  numberVolumes(books)
+  addVolumeNumbersToTitles(books)
   return books
 }
 
 const seriesWithNumber = /^(.+?),? *#(\d+)(-\d+)?$/
 
 /** Numbers volumes that only have the title of their series: Harbour (Harbour, #2) → Harbour 2 */
-function numberVolumes(books: ImportedRow[]) {
+function addVolumeNumbersToTitles(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
     const [, seriesName, number = '', rangeEnd = ''] = seriesWithNumber.exec(book.series ?? '') ?? []
-    return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
+    const isNamedAsSeries = seriesName === book.title
+    return isNamedAsSeries ? [{ book, number: Number(number), rangeEnd }] : []
   })
   volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)
   const firstNumberBySeries = new Map<string, string>()

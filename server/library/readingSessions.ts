@@ -63,7 +63,9 @@ async function saveNewSession(
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, daysLatestFirst)
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
-  const positionColumns = await applySessionPosition(tx, reading, session, newPosition)
+  const hasNewPosition = newPosition.page !== null || newPosition.percent !== null
+  if (hasNewPosition) await savePositionTime(tx, reading, session, newPosition)
+  const positionColumns = hasNewPosition ? await positionChangeAfterSession(tx, reading) : {}
   const lastReadAt = laterDate(reading.lastReadAt, await loadSessionEnd(tx, session))
   const firstDay = (daysLatestFirst.at(-1) ?? daysLatestFirst[0]).localDate
   await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
@@ -111,7 +113,8 @@ async function updateSavedSession(
   const session = requireFound(updatedSession)
   if (hasNewPage || hasNewPercent) {
     const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
-    await saveReading(tx, reading, await applySessionPosition(tx, reading, session, newPosition))
+    await savePositionTime(tx, reading, session, newPosition)
+    await saveReading(tx, reading, await positionChangeAfterSession(tx, reading))
     await awardStamps(tx, reading.userId, savedSession.day)
   }
   return session
@@ -134,16 +137,15 @@ async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 
 const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
-/** Stores when the session reached its position, and returns the columns that move the book. DNF books don't move. */
-async function applySessionPosition(
-  tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition,
-): Promise<ReadingChange> {
-  const { page = null, percent = null } = position
-  const hasPosition = page !== null || percent !== null
-  if (!hasPosition) return {}
+/** Stores since when the session sets the position of the book. */
+async function savePositionTime(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
   const sessionEnd = await loadSessionEnd(tx, session)
   const positionReachedAt = await timeOfPosition(tx, reading, session.id, position, sessionEnd)
   await tx.update(readingLog).set({ placedAt: positionReachedAt }).where(eq(readingLog.id, session.id))
+}
+
+/** A session doesn't move a DNF book. */
+async function positionChangeAfterSession(tx: Db, reading: Reading): Promise<ReadingChange> {
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
 
