@@ -40,7 +40,7 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
 }
 
 async function createShelves(tx: Db, reader: Id, names: string[]): Promise<{ id: Id, name: string }[]> {
-  // Shelves are sorted by creation time, so each gets its own.
+  // Shelves are sorted by creation time, so each gets a different one.
   const shelves = names.map((name, index) =>
     ({ id: randomUUID(), name, userId: reader, createdAt: new Date(now().getTime() + index + 1) }))
   await insertMany(tx, customShelves, shelves)

@@ -36,7 +36,7 @@ const maxReadings = 100
 
 /**
  * Returns the readings of one work in the rows of a file. Each row adds readings, since a book may have been read in
- * two editions. A reading that an earlier row already has only fills its missing fields.
+ * two editions. If two rows have the same reading, the second only fills in missing fields.
  */
 export function collectReadings(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
   const rows = [

@@ -48,7 +48,7 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
     const readAt = deviceTime ?? now()
     const lastReadAt = laterDate(reading.lastReadAt, readAt)
     const position = positionToSave(reading, input)
-    // If this progress arrives late, it may have been the first to reach its page.
+    // Late progress may have been the first to reach its page, so it counts even if the book is further on now.
     const mayBeFirstAtPage = lastReadAt > readAt && position.page !== null
     const hasNewPosition = isNewPosition(reading, position) || mayBeFirstAtPage
 

@@ -137,7 +137,7 @@ async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 
 const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
-/** Stores since when the session sets the position of the book. */
+/** Stores from which time on the session determines the book's position. */
 async function savePositionTime(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
   const sessionEnd = await loadSessionEnd(tx, session)
   const positionReachedAt = await timeOfPosition(tx, reading, session.id, position, sessionEnd)
