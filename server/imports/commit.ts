@@ -65,14 +65,14 @@ async function addAllBatches(db: Db, reader: Reader, jobId: Id): Promise<WorkCou
 }
 
 /** If a server hasn't renewed its lock on a job for this long, another one takes over. */
-export const lockTimeout = minuteMs
+export const lockTimeoutMs = minuteMs
 
 /** Adds books that were only found after the reader had committed their import. */
 export async function commitLateMatches(db: Db) {
   const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
     from import_jobs join users on users.id = user_id
-    where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeout).toISOString()})
+    where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeoutMs).toISOString()})
       and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
   if (isShuttingDown()) return
   for (const { jobId, reader } of jobs) {

@@ -8,7 +8,7 @@ import { importJobs, type ImportedRow } from '../db/schema'
 import { ApiError, requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { instant, jsonObject } from '../records/jsonObject'
-import { lockTimeout } from './commit'
+import { lockTimeoutMs } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
@@ -75,7 +75,7 @@ async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) 
 }
 
 async function requireNoRunningImport(tx: Db, reader: Id, source: ImportSource) {
-  const isBeingCommitted = sql`committing_at > ${ago(lockTimeout).toISOString()}`
+  const isBeingCommitted = sql`committing_at > ${ago(lockTimeoutMs).toISOString()}`
   const runningImport = await firstRow(tx, sql`
     select from import_jobs
     where user_id = ${reader} and source = ${source} and (${hasRowsInStates('pending')} or ${isBeingCommitted})`)

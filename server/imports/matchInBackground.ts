@@ -7,7 +7,7 @@ import { fetchCovers, searchOutside, type CatalogueQuery } from '../books/outsid
 import { ago, hourMs, minuteMs, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { commitLateMatches, lockTimeout } from './commit'
+import { commitLateMatches, lockTimeoutMs } from './commit'
 import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type RowOutcome } from './findWorksForRows'
 
 /** Rows that are matched before the progress is saved. A shutdown waits for the current batch. */
@@ -53,7 +53,7 @@ export async function resumeImports(context: CatalogueContext) {
 async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
   const hasRows = (state: string) => sql`exists (
     select from import_rows where job_id = import_jobs.id and state = ${state})`
-  const isUnlocked = sql`(worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})`
+  const isUnlocked = sql`(worked_at is null or worked_at < ${ago(lockTimeoutMs).toISOString()})`
   const isAutomaticRetry = sql`(not ${isManual} and not ${hasRows('pending')})`
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
@@ -64,8 +64,8 @@ async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | unde
 
 async function runJob(context: CatalogueContext, job: Job) {
   const { db } = context
-  // Requests to the outside catalogue are queued, so a batch may take longer than `lockTimeout`.
-  const lockRenewal = setInterval(() => { renewLock(db, job).catch(() => {}) }, lockTimeout / 3)
+  // Requests to the outside catalogue are queued, so a batch may take longer than `lockTimeoutMs`.
+  const lockRenewal = setInterval(() => { renewLock(db, job).catch(() => {}) }, lockTimeoutMs / 3)
   await matchAllRows(context, job).finally(() => clearInterval(lockRenewal))
   await commitLateMatches(db)
 }
