@@ -82,7 +82,6 @@ async function requireNoRunningImport(tx: Db, reader: Id, source: ImportSource) 
   if (runningImport) throw new ApiError('import_running')
 }
 
-/** A condition for queries from `import_jobs`. */
 const hasRowsInStates = (...states: string[]) => sql`exists (
   select from import_rows where job_id = import_jobs.id and state in ${states})`
 

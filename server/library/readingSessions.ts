@@ -144,7 +144,6 @@ async function savePositionTime(tx: Db, reading: Reading, session: LogEntry, pos
   await tx.update(readingLog).set({ placedAt: positionReachedAt }).where(eq(readingLog.id, session.id))
 }
 
-/** A session doesn't move a DNF book. */
 async function positionChangeAfterSession(tx: Db, reading: Reading): Promise<ReadingChange> {
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
