@@ -101,48 +101,55 @@ export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
     if ((await loadTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
     await useStandardFormats(tx)
-    let databaseError: unknown
-    const fillFrom = (text: AsyncIterable<Buffer>) => fillTables(tx, linesOf(text)).catch(error => {
-      databaseError = error
-      throw error
-    })
-    // Node.js 20 only reports that the pipeline was aborted, so throw the original error.
-    await pipeline(createReadStream(file), createGunzip(), fillFrom).catch(error => { throw databaseError ?? error })
+    await unzip(file, text => fillTables(tx, linesOf(text)))
   })
   await migrate(database)
 }
 
-async function fillTables(tx: Db, lines: AsyncIterable<string>) {
-  let restoreForeignKeys = async () => {}
-  let insertRows = async (_rows: string[]) => {}
-  let pendingRows: string[] = []
-  const insertPendingRows = async () => {
-    if (pendingRows.length) await insertRows(pendingRows)
-    pendingRows = []
-  }
+/** Node.js 20 only reports that the pipeline was aborted, so an error of `readText` is kept and thrown instead. */
+async function unzip(file: string, readText: (text: AsyncIterable<Buffer>) => Promise<void>) {
+  let readError: unknown
+  const readAndKeepError = (text: AsyncIterable<Buffer>) => readText(text).catch(error => {
+    readError = error
+    throw error
+  })
+  await pipeline(createReadStream(file), createGunzip(), readAndKeepError)
+    .catch(pipelineError => { throw readError ?? pipelineError })
+}
 
+async function fillTables(tx: Db, lines: AsyncIterable<string>) {
+  let foreignKeys: ForeignKey[] = []
+  let insertIntoTable: ((dumpedRows: string[]) => Promise<void>) | undefined
+  for await (const part of headingsAndBatches(lines)) {
+    if (Array.isArray(part)) {
+      await insertIntoTable?.(part)
+    } else if ('migrations' in part) {
+      await makeTables(tx, new Map(Object.entries(part.migrations)))
+      foreignKeys = await dropForeignKeys(tx)
+    } else if ('table' in part) {
+      // A migration may have inserted rows.
+      await tx.execute(sql`delete from ${sql.identifier(part.table)}`)
+      insertIntoTable = await prepareInsert(tx, part)
+    } else {
+      await tx.execute(sql`select setval(${part.sequence}::regclass, ${part.value}::bigint)`)
+    }
+  }
+  await restoreForeignKeys(tx, foreignKeys)
+}
+
+async function* headingsAndBatches(lines: AsyncIterable<string>): AsyncGenerator<Heading | string[]> {
+  let batch: string[] = []
   for await (const line of lines) {
     const isRow = line.startsWith('[')
-    if (isRow) {
-      pendingRows.push(line)
-      if (pendingRows.length === batchSize) await insertPendingRows()
-      continue
+    const isBatchComplete = !isRow || batch.length === batchSize
+    if (isBatchComplete && batch.length) {
+      yield batch
+      batch = []
     }
-    await insertPendingRows()
-    const heading = JSON.parse(line) as Heading
-    if ('migrations' in heading) {
-      await makeTables(tx, new Map(Object.entries(heading.migrations)))
-      restoreForeignKeys = await dropForeignKeys(tx)
-    } else if ('table' in heading) {
-      // A migration may have inserted rows.
-      await tx.execute(sql`delete from ${sql.identifier(heading.table)}`)
-      insertRows = await prepareInsert(tx, heading)
-    } else {
-      await tx.execute(sql`select setval(${heading.sequence}::regclass, ${heading.value}::bigint)`)
-    }
+    if (isRow) batch.push(line)
+    else yield JSON.parse(line) as Heading
   }
-  await insertPendingRows()
-  await restoreForeignKeys()
+  if (batch.length) yield batch
 }
 
 async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
@@ -161,16 +168,20 @@ async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
   }
 }
 
-/** Drops the foreign keys, so that tables can be filled in any order. The returned function restores them. */
-async function dropForeignKeys(tx: Db) {
-  const foreignKeys = await rows<{ table: string, name: string, definition: string }>(tx, sql`
+interface ForeignKey { table: string, name: string, definition: string }
+
+/** Drops the foreign keys, so that tables can be filled in any order. */
+async function dropForeignKeys(tx: Db): Promise<ForeignKey[]> {
+  const foreignKeys = await rows<ForeignKey>(tx, sql`
     select conrelid::regclass::text as table, quote_ident(conname) as name, pg_get_constraintdef(oid) as definition
     from pg_constraint where contype = 'f' and connamespace = current_schema()::regnamespace`)
   for (const { table, name } of foreignKeys) await tx.execute(sql.raw(`alter table ${table} drop constraint ${name}`))
-  return async () => {
-    for (const { table, name, definition } of foreignKeys) {
-      await tx.execute(sql.raw(`alter table ${table} add constraint ${name} ${definition}`))
-    }
+  return foreignKeys
+}
+
+async function restoreForeignKeys(tx: Db, foreignKeys: ForeignKey[]) {
+  for (const { table, name, definition } of foreignKeys) {
+    await tx.execute(sql.raw(`alter table ${table} add constraint ${name} ${definition}`))
   }
 }
 

@@ -41,29 +41,37 @@ export async function openEmbedded({ folder, copy }: EmbeddedOptions): Promise<E
   }
 }
 
+/** Turns off syncing to disk. The package passes it by default. */
+const fsyncOffFlag = '-F'
+
+const durableStartParams = [
+  ...PGlite.defaultStartParams.filter(param => param !== fsyncOffFlag),
+  '-c', 'wal_sync_method=fsync', '-c', 'max_wal_size=64MB',
+]
+
 async function openFolder(folder: string): Promise<PGlite> {
   await prepareFolder(folder)
-  // By default, the package passes -F, which turns off syncing to disk.
-  const defaultParams = PGlite.defaultStartParams.filter(param => param !== '-F')
-  let problem = ''
+  let missingFile = ''
+  let fatalLogLine = ''
+  let errorMessage = ''
   try {
     const client = await PGlite.create({
       ...pgliteOptions,
       fs: new DurableFiles(folder),
-      startParams: [...defaultParams, '-c', 'wal_sync_method=fsync', '-c', 'max_wal_size=64MB'],
+      startParams: durableStartParams,
       onStderr: line => {
-        if (/FATAL|PANIC/.test(line)) problem = line
+        if (/FATAL|PANIC/.test(line)) fatalLogLine = line
         return false
       },
     })
-    problem = await findMissingFile(client)
-    if (!problem) return client
+    missingFile = await findMissingFile(client)
+    if (!missingFile) return client
     await client.close()
   } catch (error) {
-    // The log usually has a more precise reason than the error.
-    problem ||= error instanceof Error ? error.message : ''
+    errorMessage = error instanceof Error ? error.message : ''
   }
-  throw damagedDatabaseError(folder, problem)
+  // The log usually has a more precise reason than the error.
+  throw damagedDatabaseError(folder, missingFile || fatalLogLine || errorMessage)
 }
 
 /** Finds missing files and empty indexes, since an incomplete copy of the folder can open and only fail later. */

@@ -14,27 +14,30 @@ const takeoverMs = 3 * renewalMs
 const renewals: (() => void)[] = []
 
 /**
- * Creates or takes over a folder's lock file, unless its owner still runs. An owner with the same `scope` has ended,
- * since its socket is free. Others keep updating the file. Times aren't compared, since clocks differ and can jump.
+ * Creates or takes over a folder's lock file, unless its owner still runs. An owner with the same `socketScope` has
+ * ended, since its socket is free. Others keep updating the file. Times aren't compared, since clocks differ and jump.
  */
-export async function claimFolder(folder: string, scope: string): Promise<boolean> {
+export async function claimFolder(folder: string, socketScope: string): Promise<boolean> {
   const file = join(folder, 'lock')
-  const owner = `${scope} ${randomUUID()}`
+  const owner = `${socketScope} ${randomUUID()}`
 
   const existingLock = readLock(file)
-  const isFromElsewhere = existingLock !== null && !existingLock.startsWith(scope)
-  if (isFromElsewhere) {
+  const ownerMayStillRun = existingLock !== null && !existingLock.startsWith(socketScope)
+  if (ownerMayStillRun) {
     console.log(`Another Ruvo has used the folder ${folder}. Looking whether it still does...`)
     if (await isRenewed(file, existingLock)) return false
   }
   if (!takeLock(file, owner, existingLock)) return false
-  if (isFromElsewhere) await wait(takeoverMs)
+  if (ownerMayStillRun) await wait(takeoverMs)
   if (!isOwnedBy(file, owner)) return false
+  keepLock(folder, file, owner)
+  return true
+}
 
+function keepLock(folder: string, file: string, owner: string) {
   renewals.push(() => renewLock(folder, file, owner))
   process.once('exit', () => { if (isOwnedBy(file, owner)) rmSync(file) })
   setInterval(renewFolderLocks, renewalMs).unref()
-  return true
 }
 
 function takeLock(file: string, owner: string, existingLock: string | null): boolean {

@@ -33,15 +33,16 @@ export async function migrate({ db }: Database) {
     await tx.execute(sql`set local client_min_messages = warning`)
     const applied = await loadAppliedScripts(tx)
     requireKnownMigrations(migrations, applied)
-    await requireUnicodeLocale(tx)
+    await checkLocale(tx)
     const missingMigrations = migrations.filter(({ name }) => !applied.has(name))
     const functionsAreCurrent = functionScripts.every(({ name, hash }) => applied.get(name) === hash)
     if (!missingMigrations.length && functionsAreCurrent) return
 
+    const isNewOrRestored = !applied.has('sql/functions.sql')
     await dropFunctions(tx)
     for (const script of [...missingMigrations, ...functionScripts]) await runScript(tx, script)
-    // Only new and restored databases have no functions yet. Restored rows can contain keys of another PostgreSQL.
-    if (!applied.has('sql/functions.sql')) await runScript(tx, await readScript('sql/keys.sql'))
+    // Restored rows can contain keys of another PostgreSQL.
+    if (isNewOrRestored) await runScript(tx, await readScript('sql/keys.sql'))
     await markFunctions(tx, functionScripts)
   })
 }
@@ -51,7 +52,7 @@ export async function makeTables(tx: Db, applied: Map<string, string>) {
   const migrations = await readMigrations()
   requireKnownMigrations(migrations, applied)
   await loadAppliedScripts(tx)
-  await requireUnicodeLocale(tx)
+  await checkLocale(tx)
   for (const script of migrations.filter(({ name }) => applied.has(name))) await runScript(tx, script)
 }
 
@@ -79,19 +80,27 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
  * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
  */
-async function requireUnicodeLocale(tx: Db) {
-  const [cyrillicLetter, space] = ['я'.charCodeAt(0), ' '.charCodeAt(0)]
-  const testCharacter = sql`
-    chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else ${space}::int end)`
-  const database = await firstRow<{ knowsCyrillic: boolean, hasUsersTable: boolean }>(tx, sql`
-    select ${testCharacter} ~ '[[:alnum:]]' as "knowsCyrillic", to_regclass('users') is not null as "hasUsersTable"`)
-  if (database?.knowsCyrillic) return
+async function checkLocale(tx: Db) {
+  if (await knowsCyrillicLetters(tx)) return
 
   const problem = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
   const createCommand = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
-  const hasReaders = database?.hasUsersTable && await firstRow(tx, sql`select from users limit 1`)
-  if (!hasReaders) throw new Error(`${problem}. Make another one: ${createCommand}`)
+  if (!await hasReaders(tx)) throw new Error(`${problem}. Make another one: ${createCommand}`)
   console.error(`This database should be replaced: ${problem}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${createCommand}`)
+}
+
+async function knowsCyrillicLetters(tx: Db): Promise<boolean> {
+  // Only databases in UTF-8 can make a Cyrillic letter. All others fail the test with a space.
+  const [cyrillicLetter, space] = ['я'.charCodeAt(0), ' '.charCodeAt(0)]
+  const testCharacter = sql`
+    chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else ${space}::int end)`
+  const result = await firstRow<{ isLetter: boolean }>(tx, sql`select ${testCharacter} ~ '[[:alnum:]]' as "isLetter"`)
+  return result?.isLetter ?? false
+}
+
+async function hasReaders(tx: Db): Promise<boolean> {
+  const users = await firstRow<{ exists: boolean }>(tx, sql`select to_regclass('users') is not null as exists`)
+  return !!users?.exists && await firstRow(tx, sql`select from users limit 1`) !== undefined
 }
 
 async function runScript(tx: Db, { name, text, hash }: Script) {

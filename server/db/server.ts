@@ -1,28 +1,21 @@
-import { drizzle } from 'drizzle-orm/node-postgres'
+import { drizzle, type NodePgDatabase } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
 import { isDeadlock } from './errors'
 import type { Database } from './index'
 
 // `jit` is off because it takes longer than these queries. Dates are compared as texts, so their format must be fixed.
-const options = [
+const sessionOptions = [
   'TimeZone=UTC', 'DateStyle=ISO,YMD', 'jit=off', 'random_page_cost=1.1', 'pg_trgm.word_similarity_threshold=0.4',
 ].map(setting => `-c ${setting}`).join(' ')
 
 /** Connects to a PostgreSQL server, which several Ruvo servers can share. */
 export async function connectToServer(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, options, max: 20, connectionTimeoutMillis: 10_000 })
-  // The pool replaces broken connections itself. But without error handlers, a broken connection would end the process.
-  // Idle connections report errors to the pool, and those in a transaction to their client.
-  pool.on('error', () => {})
-  pool.on('connect', client => { client.on('error', () => {}) })
+  const pool = new pg.Pool({ connectionString: url, options: sessionOptions, max: 20, connectionTimeoutMillis: 10_000 })
+  ignoreConnectionErrors(pool)
   await pool.query('select 1')
   pool.query = retryDeadlocks(pool.query.bind(pool)) as typeof pool.query
   const db = drizzle(pool)
-  db.transaction = retryDeadlocks(async (...input: Parameters<typeof db.transaction>) => {
-    // The query builder doesn't release connections that break at the start of a transaction, so do it here.
-    const client = await pool.connect()
-    return drizzle(client).transaction(...input).finally(() => client.release())
-  }) as typeof db.transaction
+  db.transaction = retryDeadlocks(transactionsOf(pool)) as typeof db.transaction
 
   const stopFunctions: (() => Promise<void>)[] = []
   return {
@@ -34,6 +27,21 @@ export async function connectToServer(url: string): Promise<Database> {
       await Promise.all(stopFunctions.map(stopListening => stopListening()))
       await pool.end()
     },
+  }
+}
+
+function ignoreConnectionErrors(pool: pg.Pool) {
+  // The pool replaces broken connections itself. But without error handlers, a broken connection would end the process.
+  // Idle connections report errors to the pool, and those in a transaction to their client.
+  pool.on('error', () => {})
+  pool.on('connect', client => { client.on('error', () => {}) })
+}
+
+/** The query builder doesn't release connections that break at the start of a transaction, so this does. */
+function transactionsOf(pool: pg.Pool) {
+  return async (...input: Parameters<NodePgDatabase['transaction']>) => {
+    const client = await pool.connect()
+    return drizzle(client).transaction(...input).finally(() => client.release())
   }
 }
 
