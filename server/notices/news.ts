@@ -10,7 +10,9 @@ import { loadInvitationsSince } from '../social/overview'
 import { findMember, loadSharedReads } from '../social/reads/sharedReads'
 import { loadTalkByTopic, buildTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
-import { maxMailsPerDay, findRecipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
+import {
+  findRecipients, mailsToday, maxMailsPerDay, newsCutoff, newsDelayMs, type Recipient,
+} from './recipients'
 import { sendNotice, type Notice } from './send'
 
 /** A kind of news. `isDue` selects readers who may have some, and `load` returns null if there is none after all. */
@@ -82,11 +84,12 @@ async function loadTalkLines(db: Db, reader: Recipient): Promise<NewsLine[]> {
   for (const read of reads) {
     const topics = buildTopics(read, findMember(read, id), await loadTalkByTopic(db, id, read.id))
     const newTopics = newTopicsByRead.get(read.id)
-    const hasUnreadMessages = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
-    if (!hasUnreadMessages) continue
-    const unreadCount = topics.reduce((sum, { unread }) => sum + unread, 0)
+    const hasUnreadNews = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
+    if (!hasUnreadNews) continue
+    const allUnreadCount = topics.reduce((sum, { unread }) => sum + unread, 0)
+    const text = pluralize(textsIn(locale).buddyClub.messages, allUnreadCount, locale)
     lines.push({
-      line: interpolate(pluralize(textsIn(locale).buddyClub.messages, unreadCount, locale), { title: read.book.title }),
+      line: interpolate(text, { title: read.book.title }),
       path: read.clubId ? `/buddy/club/${read.clubId}` : `/buddy/read/${read.id}`,
     })
   }
@@ -152,7 +155,7 @@ const sources: Record<NewsSwitch, NewsSource> = { friendRequests, buddyClub, ach
 
 /** Mails readers their news, each kind at most once a day. The day's last mail is reserved for reminders. */
 export async function sendNewsMails(services: Services) {
-  const leavesRoomForReminder = sql`sent < ${maxMailsPerDay - 1}`
+  const leavesRoomForReminder = sql`${mailsToday} < ${maxMailsPerDay - 1}`
   for (const kind of Object.keys(sources) as NewsSwitch[]) {
     const { isDue, load } = sources[kind]
     const recipients = findRecipients(services.db, kind, sql`${leavesRoomForReminder} and ${isDue()}`)

@@ -47,29 +47,38 @@ const isAllowedNow = (kind: NotificationSwitch) =>
 
 /**
  * Yields readers who may get a mail of this kind now, until the server shuts down. They want it, aren't in their quiet
- * hours, and have had neither this kind nor three mails in all today. `isDue` is another condition. It may use `reader`
- * (an id), `day`, `time`, `sent`, `since`, `reminder_enabled`, `reminder_time` and `warned` (the time of the warning).
+ * hours, and have had neither this kind nor three mails in all today. `isDue` is another condition. It may use the
+ * columns that `selectPossibleRecipients` defines.
  */
 export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
-  const localClocks = sql`json_to_recordset(${await localTimes(db)}::json) as clock (zone text, day text, time text)`
-  const mailsToday = sql`(select count(*)::int from notices where user_id = users.id and key = clock.day)`
-  const lastMailOfKind = sql`(select max(sent_at) from notices where user_id = users.id and kind = ${kind})`
-  const hasHadKindToday = sql`exists (
-    select from notices where user_id = users.id and kind = ${kind} and key = clock.day)`
-  const possibleReaders = sql`
-    select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
-      reminder_enabled, reminder_time, ${streakWarningTime} as warned, ${mailsToday} as sent,
-      greatest(${ago(maxNewsAgeMs).toISOString()}::timestamptz, ${lastMailOfKind}) as since
-    from users join reader_settings on user_id = users.id join ${localClocks} on zone = time_zone
-    where ${switchColumns[kind]} and ${isAllowedNow(kind)} and erasure_at is null and blocked_at is null
-      and not ${hasHadKindToday}`
+  const possibleRecipients = selectPossibleRecipients(kind, await localTimes(db))
   const dueReaders = await rows<Recipient>(db, sql`
-    select reader as id, email, name, locale, day, sent, instant(since) as since from (${possibleReaders}) readers
-    where sent < ${maxMailsPerDay} and ${isDue} order by reader`)
+    select reader as id, email, name, locale, day, mails_today as sent, instant(since) as since
+    from (${possibleRecipients}) readers
+    where ${mailsToday} < ${maxMailsPerDay} and ${isDue} order by reader`)
   for (const reader of dueReaders) {
     if (isShuttingDown()) return
     yield reader
   }
+}
+
+/** Columns for `isDue`: the number of mails that the reader has had today, and the time of their streak warning. */
+export const mailsToday = sql`mails_today`
+export const warningTime = sql`warning_time`
+
+function selectPossibleRecipients(kind: NotificationSwitch, localTimesJson: string): SQL {
+  const localClocks = sql`json_to_recordset(${localTimesJson}::json) as clock (zone text, day text, time text)`
+  const mailCount = sql`(select count(*)::int from notices where user_id = users.id and key = clock.day)`
+  const lastMailOfKind = sql`(select max(sent_at) from notices where user_id = users.id and kind = ${kind})`
+  const hasHadKindToday = sql`exists (
+    select from notices where user_id = users.id and kind = ${kind} and key = clock.day)`
+  return sql`
+    select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
+      reminder_enabled, reminder_time, ${streakWarningTime} as warning_time, ${mailCount} as mails_today,
+      greatest(${ago(maxNewsAgeMs).toISOString()}::timestamptz, ${lastMailOfKind}) as since
+    from users join reader_settings on user_id = users.id join ${localClocks} on zone = time_zone
+    where ${switchColumns[kind]} and ${isAllowedNow(kind)} and erasure_at is null and blocked_at is null
+      and not ${hasHadKindToday}`
 }
 
 /** Mails wait a little, since a reader who is online may see the news without them. */

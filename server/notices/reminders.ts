@@ -6,7 +6,7 @@ import { requireFound } from '../http/errors'
 import { pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { loadCalendar } from '../streak'
-import { maxMailsPerDay, findRecipients, type Recipient } from './recipients'
+import { findRecipients, mailsToday, maxMailsPerDay, warningTime, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
 /** Mails are due for an hour, so that a server that was down can catch up, but never after midnight. */
@@ -19,20 +19,23 @@ const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
 /** The day's last mail is reserved for the reminder if that is still to come. */
-const leavesRoomForReminder = sql`(sent < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
+const leavesRoomForReminder = sql`(${mailsToday} < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
+
+// Kinds of notices have the names of the settings that turn them on.
+const [dailyReminder, streakWarning] = ['reminderEnabled', 'streakRisk'] as const
 
 /** Sends reminders at the time that each reader has chosen, and warns of streaks that would end today. */
 export async function sendReminders(services: Services) {
   const { db } = services
   const isReminderDue = sql`${isWithinHourFrom(sql`reminder_time`)} and ${hasNoStampToday}`
-  for await (const reader of findRecipients(db, 'reminderEnabled', isReminderDue)) {
-    await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
+  for await (const reader of findRecipients(db, dailyReminder, isReminderDue)) {
+    await sendNotice(services, reader, { kind: dailyReminder, count: 1, path: '/home' })
   }
   const isWarningDue = sql`
-    ${isWithinHourFrom(sql`warned`)} and ${hasNoStampToday} and ${mayHaveStreak} and ${leavesRoomForReminder}`
-  for await (const reader of findRecipients(db, 'streakRisk', isWarningDue)) {
+    ${isWithinHourFrom(warningTime)} and ${hasNoStampToday} and ${mayHaveStreak} and ${leavesRoomForReminder}`
+  for await (const reader of findRecipients(db, streakWarning, isWarningDue)) {
     const text = await buildStreakWarning(db, reader)
-    if (text) await sendNotice(services, reader, { kind: 'streakRisk', count: 1, text, path: '/home' })
+    if (text) await sendNotice(services, reader, { kind: streakWarning, count: 1, text, path: '/home' })
   }
 }
 
@@ -41,8 +44,8 @@ async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promi
   const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))
   const calendar = await loadCalendar(db, id, day)
-  const streak = calendar.days.streakOfKind(kind, day)
-  const survivesWithoutReading = calendar.days.streakOfKind(kind, addDays(day, 1)) > 0
+  const streak = calendar.readingDays.streakOfKind(kind, day)
+  const survivesWithoutReading = calendar.readingDays.streakOfKind(kind, addDays(day, 1)) > 0
   if (!streak || survivesWithoutReading) return null
 
   const texts = textsIn(locale).streakRisk

@@ -27,10 +27,10 @@ export interface Notice {
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services
-  const [savedNotice] = await db.insert(notices)
+  const [claimedNotice] = await db.insert(notices)
     .values({ userId: reader.id, kind: notice.kind, key: reader.day, sentAt: now() })
     .onConflictDoNothing().returning({ id: notices.id })
-  if (!savedNotice) return
+  if (!claimedNotice) return
 
   const message = await buildMail(services, reader, notice)
   try {
@@ -38,7 +38,7 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
   } catch (error) {
     // One rejected address must not stop the mails to other readers.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
-    await db.delete(notices).where(eq(notices.id, savedNotice.id))
+    await db.delete(notices).where(eq(notices.id, claimedNotice.id))
     throw error
   }
 }
