@@ -21,16 +21,19 @@ export function placeBook(
     const bookById = new Map(books.map(book => [book.id, book]))
     const movedBook = requireFound(bookById.get(userBookId))
 
-    let slots = layout ? layout.map(id => bookById.get(id ?? '') ?? null) : manualSlotOrder(books)
-    if (!slots.includes(movedBook)) {
-      const lastOccupiedSlot = slots.findLastIndex(book => book !== null)
-      slots = [...slots.slice(0, lastOccupiedSlot + 1), movedBook]
-    }
+    const shownSlots = layout ? layout.map(id => bookById.get(id ?? '') ?? null) : manualSlotOrder(books)
+    const slots = appendIfMissing(movedBook, shownSlots)
     const newLayout = swapIntoSlot(slots, userBookId, slot).map(book => book?.id ?? null)
     await storeLayout(tx, reader, tab, newLayout)
     await writeSettings(tx, reader, { shelfSort: 'manual' })
     return { layout: newLayout }
   })
+}
+
+function appendIfMissing(book: PlacedBook, slots: (PlacedBook | null)[]): (PlacedBook | null)[] {
+  if (slots.includes(book)) return slots
+  const lastOccupiedSlot = slots.findLastIndex(occupant => occupant !== null)
+  return [...slots.slice(0, lastOccupiedSlot + 1), book]
 }
 
 async function storeLayout(tx: Db, reader: Id, tab: string, layout: ShelfLayout) {

@@ -10,7 +10,7 @@ import { countPrivateBooks } from './shelfVisibility'
 
 export async function loadShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   const [link] = await db.select({ token: shareLinks.token }).from(shareLinks).where(eq(shareLinks.userId, reader))
-  const { shown: publicShelves, hidden: hiddenShelves } = await loadPublicAndHiddenShelves(db, reader)
+  const { publicShelves, hiddenShelves } = await loadPublicAndHiddenShelves(db, reader)
   const publicShelvesWithBooks = publicShelves.filter(({ count }) => count > 0)
   return {
     active: link !== undefined,
@@ -29,7 +29,7 @@ const shelfEntry = ({ key, id, name, count }: ShelfLevel): ShelfEntry => ({ key,
 /** Creates a link with a new token, which disables the previous link. */
 export function renewShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   return db.transaction(async tx => {
-    const { shown: publicShelves } = await loadPublicAndHiddenShelves(tx, reader)
+    const { publicShelves } = await loadPublicAndHiddenShelves(tx, reader)
     if (!publicShelves.length) throw new ApiError('nothing_public')
     const link = { token: newToken(), createdAt: now() }
     await tx.insert(shareLinks).values({ userId: reader, ...link })

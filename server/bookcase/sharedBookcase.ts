@@ -42,18 +42,19 @@ export async function requireShareLinkOwner(db: Db, token: string, viewer: Id | 
 /** Splits all shelves into public and hidden ones. Their counts include only public books. */
 export async function loadPublicAndHiddenShelves(
   db: Db, owner: Id,
-): Promise<{ shown: ShelfLevel[], hidden: ShelfLevel[] }> {
-  const { builtin, custom } = await loadShelvesWithVisibility(db, owner, isPublic)
+): Promise<{ publicShelves: ShelfLevel[], hiddenShelves: ShelfLevel[] }> {
+  const { builtin, custom } = await loadShelvesWithVisibility(db, owner, { countOnly: isPublic })
   const shelves = [...builtin, ...custom]
   const isPublicShelf = ({ effective }: ShelfLevel) => isForEverybody(effective)
   return {
-    shown: shelves.filter(isPublicShelf),
-    hidden: shelves.filter(shelf => !isPublicShelf(shelf)),
+    publicShelves: shelves.filter(isPublicShelf),
+    hiddenShelves: shelves.filter(shelf => !isPublicShelf(shelf)),
   }
 }
 
 async function loadPublicShelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
-  return (await loadPublicAndHiddenShelves(db, owner)).shown.filter(({ count }) => count > 0)
+  const { publicShelves } = await loadPublicAndHiddenShelves(db, owner)
+  return publicShelves.filter(({ count }) => count > 0)
 }
 
 export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
@@ -62,25 +63,25 @@ export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
   return counted?.books ?? 0
 }
 
-interface ShelfRef { id: Id, ref: string }
+/** The references that a response uses for custom shelves, by the ids of the shelves. */
+type ShelfRefs = ReadonlyMap<Id, string>
 
-/** The custom shelves of a book, as the references that the response uses for them. */
-function shelfRefsOfBook(shelves: readonly ShelfRef[]): SQL<string[]> {
-  const ids = sqlArray(shelves.map(({ id }) => id), 'uuid')
-  const refs = sqlArray(shelves.map(({ ref }) => ref), 'text')
+function shelfRefsOfBook(refByShelfId: ShelfRefs): SQL<string[]> {
+  const ids = sqlArray([...refByShelfId.keys()], 'uuid')
+  const refs = sqlArray([...refByShelfId.values()], 'text')
   return sql`(
     select coalesce(json_agg(ref order by index), '[]')
     from unnest(${ids}, ${refs}) with ordinality as shelves (id, ref, index)
     join shelf_books on shelf_books.shelf_id = shelves.id and shelf_books.user_book_id = user_books.id)`
 }
 
-const commonBookFields = (shelves: readonly ShelfRef[]) => ({
+const commonBookFields = (refByShelfId: ShelfRefs) => ({
   tab: tabOfBook,
   finishedMonth: sql`left(user_books.finished_on::text, 7)`,
   addedMonth: sql`left(user_books.added_on::text, 7)`,
   coverColor: userBooks.coverColor,
   rating: publicRating,
-  shelves: shelfRefsOfBook(shelves),
+  shelves: shelfRefsOfBook(refByShelfId),
 })
 
 const publicBookList = (record: SQL, owner: Id, viewer: Id | null) => sql`(
@@ -95,12 +96,12 @@ const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader
 export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
-  const customShelfRefs = customShelfIds.map((id, index) => ({ id, ref: `s${index + 1}` }))
+  const anonymousRefByShelfId = new Map(customShelfIds.map((id, index) => [id, `s${index + 1}`]))
   const firstName = await loadFirstName(db, owner)
   const shelfItems = shelves.map(({ key, id, name, count }) =>
-    ({ key, id: null, ref: customShelfRefs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))
+    ({ key, id: null, ref: anonymousRefByShelfId.get(id ?? '') ?? null, name, count }))
   const bookItem = jsonObject<PublicItem>({
-    ...commonBookFields(customShelfRefs),
+    ...commonBookFields(anonymousRefByShelfId),
     bookId: works.id,
     title: userBooks.title,
     author: works.byline,
@@ -140,8 +141,8 @@ const highlightIndexes = (owner: Id) => sql`(
 export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
-  const customShelfRefs = customShelfIds.map(id => ({ id, ref: id }))
-  const bookItem = jsonObject<MemberItem>({ ...commonBookFields(customShelfRefs), book: bookRecord })
+  const idAsRef = new Map(customShelfIds.map(id => [id, id]))
+  const bookItem = jsonObject<MemberItem>({ ...commonBookFields(idAsRef), book: bookRecord })
   return requireFound(await queryJson<MemberCase>(db, jsonObject<MemberCase>({
     skin: skinOf(owner),
     shelves: asJson(shelves.map(({ key, id, name, count }) => ({ key, id, name, count }))),

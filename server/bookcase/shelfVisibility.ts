@@ -13,8 +13,10 @@ import { requireCustomShelf, loadShelfCounts } from './tabs'
 
 type ShelfLevels = Pick<ShelfPrivacy, 'default' | 'builtin' | 'custom'>
 
-/** Loads the own and the effective visibility of each shelf. `bookCondition` limits which books count. */
-export async function loadShelvesWithVisibility(db: Db, reader: Id, bookCondition?: SQL): Promise<ShelfLevels> {
+/** Loads each shelf's own and effective visibility. `countOnly` is a condition for the books that count. */
+export async function loadShelvesWithVisibility(
+  db: Db, reader: Id, { countOnly }: { countOnly?: SQL } = {},
+): Promise<ShelfLevels> {
   const [settings] = await db.select({
     default: readerSettings.shelvesVisibility,
     read: readerSettings.readLevel,
@@ -23,7 +25,7 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
     dnf: readerSettings.dnfLevel,
   }).from(readerSettings).where(eq(readerSettings.userId, reader))
   const { default: defaultLevel, ...builtInLevels } = requireFound(settings)
-  const counts = await loadShelfCounts(db, reader, bookCondition)
+  const counts = await loadShelfCounts(db, reader, countOnly)
   const customShelfRows = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
     .orderBy(customShelves.createdAt, customShelves.id)
 
@@ -55,13 +57,15 @@ export async function loadShelfPrivacy(db: Db, reader: Id): Promise<ShelfPrivacy
   }
 }
 
-export function changeShelfVisibility(db: Db, reader: Id, { shelf, id, level }: LevelChange): Promise<ShelfPrivacy> {
+export function changeShelfVisibility(
+  db: Db, reader: Id, { shelf, id, level: visibility }: LevelChange,
+): Promise<ShelfPrivacy> {
   return libraryTransaction(db, reader, async tx => {
     if (shelf === 'custom') {
-      const customShelf = await requireCustomShelf(tx, reader, id ?? '')
-      await tx.update(customShelves).set({ level }).where(eq(customShelves.id, customShelf.id))
+      const customShelf = await requireCustomShelf(tx, reader, id)
+      await tx.update(customShelves).set({ level: visibility }).where(eq(customShelves.id, customShelf.id))
     } else {
-      await writeSettings(tx, reader, { [`${shelf}Level`]: level })
+      await writeSettings(tx, reader, { [`${shelf}Level`]: visibility })
     }
     await notifyFriends(tx, reader)
     return loadShelfPrivacy(tx, reader)

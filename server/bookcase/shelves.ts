@@ -25,7 +25,7 @@ export function addShelf(
   return libraryTransaction(db, reader, async tx => {
     const [addedShelf] = await tx.insert(customShelves).values({ id: idFromClient, userId: reader, name })
       .onConflictDoNothing().returning()
-    const { id } = addedShelf ?? await requireCustomShelf(tx, reader, idFromClient ?? '')
+    const { id } = addedShelf ?? await requireCustomShelf(tx, reader, idFromClient)
     await putOnShelf(tx, reader, id, userBookIds)
     return { id, name, count: userBookIds.length }
   })

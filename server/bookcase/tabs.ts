@@ -4,7 +4,7 @@ import type { Id, ShelfTabBooks, UserBook } from '@contract/records'
 import { id } from '@contract/requests/shared'
 import { queryJson, sqlArray, type Db, type JsonText } from '../db'
 import { customShelves, shelfPlaces } from '../db/schema'
-import { requireFound } from '../http/errors'
+import { ApiError, requireFound } from '../http/errors'
 import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 
@@ -21,10 +21,11 @@ export async function tabCondition(db: Db, reader: Id, tab: string): Promise<SQL
     select user_book_id from shelf_books where shelf_books.shelf_id = ${tab})`
 }
 
-export async function requireCustomShelf(db: Db, reader: Id, shelfId: string) {
-  const [shelf] = id.safeParse(shelfId).success
-    ? await db.select().from(customShelves).where(and(eq(customShelves.id, shelfId), eq(customShelves.userId, reader)))
-    : []
+export async function requireCustomShelf(db: Db, reader: Id, input: string | null | undefined) {
+  const { data: shelfId } = id.safeParse(input)
+  if (!shelfId) throw new ApiError('not_found')
+  const [shelf] = await db.select().from(customShelves)
+    .where(and(eq(customShelves.id, shelfId), eq(customShelves.userId, reader)))
   return requireFound(shelf)
 }
 

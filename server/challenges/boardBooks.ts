@@ -75,8 +75,8 @@ export async function loadBoardBooks(
   db: Db, reader: Id, periods: readonly Period[], bingoPeriods: readonly Period[],
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
-  const isOnBingoCard = finishedIn(bingoPeriods)
-  const onlyForBingo = (fact: SQL) => sql`case when ${isOnBingoCard} then ${fact} else false end`
+  const wasFinishedInBingoPeriod = finishedIn(bingoPeriods)
+  const onlyForBingo = (fact: SQL) => sql`case when ${wasFinishedInBingoPeriod} then ${fact} else false end`
   const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
   const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
   const bookWithFacts = jsonObject<StoredBook>({

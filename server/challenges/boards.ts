@@ -92,25 +92,25 @@ export interface FilledSlot {
  */
 export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = slotsFilledByHand(slots, picks, books)
-  const pickedBooks = new Set([...filled.values()].map(({ bookId }) => bookId))
+  const pickedBookIds = new Set([...filled.values()].map(({ bookId }) => bookId))
   const slotKeysByBook = new Map<Id, string[]>()
   /** `triedSlots` are those whose books can't move, so that they aren't tried again. */
   function placeBook(bookId: Id, triedSlots: Set<string>): boolean {
     const fittingSlots = slotKeysByBook.get(bookId) ?? []
     const freeSlot = fittingSlots.find(key => !filled.has(key))
-    const slot = freeSlot ?? fittingSlots.find(key => vacateSlot(key, triedSlots))
+    const slot = freeSlot ?? fittingSlots.find(key => moveBookElsewhere(key, triedSlots))
     if (slot === undefined) return false
     filled.set(slot, { bookId, byHand: false })
     return true
   }
-  function vacateSlot(key: string, triedSlots: Set<string>): boolean {
-    const occupant = filled.get(key)
-    if (!occupant || occupant.byHand || triedSlots.has(key)) return false
-    triedSlots.add(key)
-    return placeBook(occupant.bookId, triedSlots)
+  function moveBookElsewhere(slotKey: string, triedSlots: Set<string>): boolean {
+    const movableBook = filled.get(slotKey)
+    if (!movableBook || movableBook.byHand || triedSlots.has(slotKey)) return false
+    triedSlots.add(slotKey)
+    return placeBook(movableBook.bookId, triedSlots)
   }
   for (const book of books.toReversed()) {
-    if (pickedBooks.has(book.id) || filled.size === slots.length) continue
+    if (pickedBookIds.has(book.id) || filled.size === slots.length) continue
     slotKeysByBook.set(book.id, slotKeysFor(book))
     placeBook(book.id, new Set())
   }

@@ -28,7 +28,7 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
       custom: template === 'custom' ? config.custom : null,
     }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = requireFound(newChallenge)
-    if (template === 'custom') await copyPicks(tx, reader, id, input.books)
+    if (template === 'custom') await storeInitialPicks(tx, reader, id, input.books)
     return awardBadgesAndBuild(tx, reader, id, today)
   })
 }
@@ -37,14 +37,16 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
  * Puts books on a custom card that replaces another card, so that unchanged squares stay filled. `sentPicks` come from
  * the device, since the server knows neither which card is replaced nor the texts of ready-made cards.
  */
-async function copyPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
+async function storeInitialPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
   const customCards = await loadStoredChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const newCard = requireFound(customCards.find(card => card.id === id))
   const picks = sentPicks ?? picksOfFormerCard(customCards, newCard)
   const ownBooks = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(picks))))
+  const hasSlot = (slot: string) => newCard.custom?.[Number(slot)] !== undefined
+  const isOwnBook = (userBookId: Id) => ownBooks.some(book => book.id === userBookId)
   const newPicks = Object.entries(picks)
-    .filter(([slot, userBookId]) => newCard.custom?.[Number(slot)] && ownBooks.some(book => book.id === userBookId))
+    .filter(([slot, userBookId]) => hasSlot(slot) && isOwnBook(userBookId))
     .map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId }))
   if (newPicks.length) await tx.insert(challengePicks).values(newPicks)
 }
@@ -65,8 +67,8 @@ function yearOfNewChallenge({ kind, year, today }: NewChallenge): number {
   const isDecember = today.slice(5, 7) === '12'
   const isCurrentOrNext = year === thisYear || (isDecember && year === thisYear + 1)
   if (isCurrentOrNext) return year
-  const replacesOlderCard = kind === 'bingo' && year < thisYear
-  if (replacesOlderCard) return thisYear
+  const isRenewalOfPastCard = kind === 'bingo' && year < thisYear
+  if (isRenewalOfPastCard) return thisYear
   throw new ApiError('invalid_year', 'year')
 }
 
@@ -87,7 +89,8 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
   return libraryTransaction(db, reader, async tx => {
     const { kind, isArchived } = await requireChallenge(tx, reader, id)
     if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
-    const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
+    const isArchiving = status === 'archived' && !isArchived
+    const columns = { skipArticles, archivedAt: isArchiving ? now() : undefined }
     if (hasValues(columns)) await tx.update(challenges).set(columns).where(eq(challenges.id, id))
     return awardBadgesAndBuild(tx, reader, id, today)
   })

@@ -10,7 +10,7 @@ import { daysLeft, loadTasksOfSeason } from './season'
 import { loadStoredChallenges } from './storedChallenges'
 
 /** Whether a board was started but not filled in time. Reading goals of past years aren't listed here. */
-const isUnfinishedBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
+const isExpiredBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
   !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
 
 export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
@@ -41,17 +41,18 @@ function buildChallengeLists(
   const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
   const completed = challenges.filter(({ isComplete }) => isComplete)
     .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
-  const unfinished = challenges.filter(progress => isUnfinishedBoard(progress, today))
+  const expired = challenges.filter(progress => isExpiredBoard(progress, today))
     .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
 
-  const challengesOfYear = challenges.filter(({ challenge }) => challenge.year === Number(today.slice(0, 4)))
-  const isGoalOfYear = (progress: ChallengeProgress) =>
-    progress.challenge.kind === 'count' && challengesOfYear.includes(progress)
-  const goalFirst = [...active.filter(isGoalOfYear), ...active.filter(progress => !isGoalOfYear(progress))]
-  const hasChallengeOfYear = (kind: ChallengeKind) => challengesOfYear.some(({ challenge }) => challenge.kind === kind)
+  const thisYear = Number(today.slice(0, 4))
+  const isOfThisYear = ({ challenge }: ChallengeProgress, kind: ChallengeKind) =>
+    challenge.kind === kind && challenge.year === thisYear
+  const isGoalOfThisYear = (progress: ChallengeProgress) => isOfThisYear(progress, 'count')
+  const goalFirst = [...active.filter(isGoalOfThisYear), ...active.filter(progress => !isGoalOfThisYear(progress))]
+  const wasStartedThisYear = (kind: ChallengeKind) => challenges.some(progress => isOfThisYear(progress, kind))
   return {
     active: goalFirst.map(progress => summaryOf(progress, today)),
-    completed: [...completed, ...unfinished].map(progress => summaryOf(progress, today)),
-    available: challengeKinds.filter(kind => kind === 'bingo' || !hasChallengeOfYear(kind)),
+    completed: [...completed, ...expired].map(progress => summaryOf(progress, today)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !wasStartedThisYear(kind)),
   }
 }

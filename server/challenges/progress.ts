@@ -28,11 +28,11 @@ function progressOf(challenge: StoredChallenge, finishedBooks: readonly BoardBoo
   const isReadingGoal = challenge.kind === 'count'
   const done = isReadingGoal ? books.length : filled.size
   const total = isReadingGoal ? challenge.goal ?? 0 : board.slots.length
-  const isSlotFilled = board.slots.map(({ key }) => filled.has(key))
+  const slotsFilled = board.slots.map(({ key }) => filled.has(key))
   return {
     challenge, books, filled, done, total,
     slots: board.slots,
-    lines: challenge.kind === 'bingo' ? bingoLines(isSlotFilled).lines : 0,
+    lines: challenge.kind === 'bingo' ? bingoLines(slotsFilled).lines : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
   }
@@ -61,12 +61,15 @@ export const booksAheadOfSchedule = ({ challenge, books }: ChallengeProgress, to
 const isOnTrack = (progress: ChallengeProgress, today: Day) =>
   progress.challenge.kind === 'count' && progress.total > 0 && booksAheadOfSchedule(progress, today) >= 0
 
+/** Readers can't name their challenges, so clients show the name of the kind. */
+const noOwnTitle = ''
+
 export function summaryOf(progress: ChallengeProgress, today: Day): ChallengeSummary {
   const { challenge, done, total, lines, isComplete, endsOn } = progress
   const { id, kind, template, season, year, isArchived } = challenge
   const unarchivedStatus = isComplete ? 'completed' : 'active'
   return {
-    id, kind, template, season, endsOn, title: '', year, done, total, lines,
+    id, kind, template, season, endsOn, title: noOwnTitle, year, done, total, lines,
     percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
     status: isArchived ? 'archived' : unarchivedStatus,
     onTrack: isOnTrack(progress, today),

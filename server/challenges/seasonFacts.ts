@@ -27,29 +27,30 @@ export interface SeasonFacts {
   isTogether: boolean
 }
 
-/** The shared reads that a reader is in or has finished, for a `from` clause. */
-const sharedReads = sql`read_members membership join group_reads on group_reads.id = membership.read_id
+/** The memberships of readers who are in a shared read or have finished it, for a `from` clause. */
+const memberships = sql`read_members membership join group_reads on group_reads.id = membership.read_id
   and (membership.status = 'joined' or membership.finished_on is not null)`
 
 const isWithOthers = sql`exists (
   select from read_members other where other.read_id = membership.read_id and other.user_id <> membership.user_id
     and (other.status = 'joined' or other.finished_on is not null))`
 
-/** Whether a reading counts for the shared read: it wasn't finished before its reader was invited or joined. */
-const belongsToSharedRead = isFinishedSince(sql`least(membership.invited_at, membership.joined_at)`)
+/** Whether a book was finished for the shared read, and not before its reader was invited or joined. */
+const wasFinishedForRead = isFinishedSince(sql`least(membership.invited_at, membership.joined_at)`)
 
 const wasReadTogether = sql`exists (
-  select from ${sharedReads}
-  where membership.user_id = users.id and group_reads.work_id = user_books.work_id and ${belongsToSharedRead}
+  select from ${memberships}
+  where membership.user_id = users.id and group_reads.work_id = user_books.work_id and ${wasFinishedForRead}
     and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`
 
 function isReadingTogether(today: Day): SQL {
+  const hasGivenUp = sql`(user_books.newest and user_books.status = 'dnf')`
   const isDoneWithBook = sql`exists (
     select from user_books
     where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
-      and (${belongsToSharedRead} or (user_books.newest and user_books.status = 'dnf')))`
+      and (${wasFinishedForRead} or ${hasGivenUp}))`
   return sql`exists (
-    select from ${sharedReads}
+    select from ${memberships}
     where membership.user_id = users.id and membership.finished_on is null and ended_at is null and starts_on <= ${today}
       and ${isWithOthers} and not ${isDoneWithBook})`
 }

@@ -4,7 +4,7 @@ import type { Day, Id, Instant } from '@contract/records'
 import { seasonSpan } from '@contract/seasons'
 import { rows, type Db } from '../db'
 import { challenges } from '../db/schema'
-import { limitToYear, joinedOn } from '../figures'
+import { limitToYear, signUpDay } from '../figures'
 import { instant } from '../records/jsonObject'
 import type { Period } from './boardBooks'
 
@@ -34,7 +34,7 @@ export function loadStoredChallenges(db: Db, reader: Id, condition: SQL = sql`tr
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
       (select coalesce(json_object_agg(slot, user_book_id), '{}') from challenge_picks
         where challenge_picks.challenge_id = challenges.id) as picks,
-      books_per_year as goal, locale_of(users.id) as locale, ${joinedOn} as "joinedOn"
+      books_per_year as goal, locale_of(users.id) as locale, ${signUpDay} as "joinedOn"
     from challenges join users on users.id = challenges.user_id
       left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year
     where challenges.user_id = ${reader} and ${condition}
