@@ -58,9 +58,7 @@ export function makeApp(services: Services): Hono {
 
 async function handleRequest(services: Services, route: Route, http: Context): Promise<Response> {
   const address = networkOf(clientAddress(services.config, http))
-  const needsReader = route.access === 'reader' || route.limit !== 'none'
-  const reader = needsReader ? await findReader(services.db, http) : null
-  if (!reader && route.access === 'reader') throw new ApiError('unauthorized')
+  const reader = await identifyReader(services, route, http)
   await enforceLimitOfRoute(services, route, reader, address)
 
   const params = http.req.param() as Record<string, string>
@@ -80,6 +78,14 @@ async function handleRequest(services: Services, route: Route, http: Context): P
     runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
   return toResponse(http, result)
+}
+
+/** Returns null for guests. Open routes without a rate limit serve pictures and don't need the reader either. */
+async function identifyReader({ db }: Services, { access, limit }: Route, http: Context): Promise<Reader | null> {
+  if (access === 'open' && limit === 'none') return null
+  const reader = await findReader(db, http)
+  if (!reader && access === 'reader') throw new ApiError('unauthorized')
+  return reader
 }
 
 /** Counts calls of most routes per session, but those with a separate limit per reader. Guests count by address. */

@@ -81,9 +81,7 @@ export interface Config {
 }
 
 export function readConfig(environment: Record<string, string | undefined>): Config {
-  // Empty variables count as missing, except those that turn off the catalogue.
-  const variables = Object.entries(environment).filter(([name, value]) => value !== '' || name.startsWith('CATALOGUE_'))
-  const result = environmentVariables.safeParse(Object.fromEntries(variables))
+  const result = environmentVariables.safeParse(withoutEmptyVariables(environment))
   if (!result.success) {
     const issue = result.error.issues[0]
     throw new Error(`The setting ${issue?.path.join('.')} is not valid: ${issue?.message}.`)
@@ -109,6 +107,12 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     nativeOrigins: settings.NATIVE_ORIGINS,
     rateLimits: parseRateLimits(settings.RATE_LIMITS),
   }
+}
+
+/** Empty variables count as missing, except those that turn off the catalogue. */
+function withoutEmptyVariables(environment: Record<string, string | undefined>) {
+  const mayBeEmpty = (name: string) => name.startsWith('CATALOGUE_')
+  return Object.fromEntries(Object.entries(environment).filter(([name, value]) => value !== '' || mayBeEmpty(name)))
 }
 
 function parseDenyList(entries: string[]): BlockList {

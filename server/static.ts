@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono, type Context } from 'hono'
+import { Hono, type Context, type MiddlewareHandler } from 'hono'
 
 /** Cache rules by folder or file. Names in assets/ contain a hash; the other files rarely change. */
 const cacheControl: Record<string, string> = {
@@ -47,15 +47,18 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     ...source,
   })
 
+  const answerNotModified: MiddlewareHandler = async (http, next) => {
+    if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
+    setCacheHeaders(http)
+    return http.body(null, 304)
+  }
+  const anyFileInCachedFolders = `/:folder{${Object.keys(cacheControl).join('|')}}/*`
+
   return new Hono()
     .route('/', serveAndroidApp(dataDir))
-    .get('*', async (http, next) => {
-      if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
-      setCacheHeaders(http)
-      return http.body(null, 304)
-    })
+    .get('*', answerNotModified)
     .get('*', serveFiles({}))
-    .get(`/:folder{${Object.keys(cacheControl).join('|')}}/*`, notFound)
+    .get(anyFileInCachedFolders, notFound)
     // Many pages have their own HTML file, which preloads their code.
     .get('*', serveFiles({ rewriteRequestPath: path => `${path}.html` }))
     .get('*', serveFiles({ path: 'index.html' }))

@@ -37,18 +37,19 @@ export async function confirmPasswordReset(
   const { db } = services
   const isUnexpired = gt(passwordResets.createdAt, ago(linkLifetimeMs))
   const isThisReset = and(eq(passwordResets.tokenHash, hashToken(token)), isUnexpired)
-  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isThisReset)
-  if (!reset) throw new ApiError('invalid_token', 'token')
-
+  const { userId } = requireReset(await db.select().from(passwordResets).where(isThisReset))
   const hash = await hashPassword(password)
   await db.transaction(async tx => {
     // If two requests use the same link at once, the second one fails here.
-    const [deletedReset] = await tx.delete(passwordResets).where(isThisReset)
-      .returning({ userId: passwordResets.userId })
-    if (!deletedReset) throw new ApiError('invalid_token', 'token')
-    await setPassword(tx, reset.userId, hash, reader?.sessionId)
+    requireReset(await tx.delete(passwordResets).where(isThisReset).returning())
+    await setPassword(tx, userId, hash, reader?.sessionId)
   })
-  await resetWrongPasswordCounts(services, reset.userId, address)
+  await resetWrongPasswordCounts(services, userId, address)
+}
+
+function requireReset([reset]: (typeof passwordResets.$inferSelect)[]) {
+  if (!reset) throw new ApiError('invalid_token', 'token')
+  return reset
 }
 
 export async function deleteExpiredResets({ db }: Services) {

@@ -48,18 +48,19 @@ async function loadLastingBadges(
 ): Promise<Achievement[]> {
   // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
   const keysWithFact = badges.filter(showsFact).map(({ key }) => key)
-  const figures = {
+  const progressByBadge = {
     ...await loadBadgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),
     streak: days.longestStreak(),
   }
-  const factByBadge = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
+  const { timedSessions, booksWithGenre } = progressByBadge
+  const factByBadge = { ...progressByBadge, hours: timedSessions, genres: booksWithGenre }
   const visibilities = await loadVisibilities(db, reader)
   return badges.map(badge => {
     const { key, icon, guard, rare, levels } = badge
     const levelRecords = levels.map(level =>
       ({ ...achievementLevel(earnedLevels, level), rare: rare && level === levels.at(-1) }))
     return {
-      ...badgeProgress(levelRecords, earnedLevels, figures[key] ?? 0),
+      ...badgeProgress(levelRecords, earnedLevels, progressByBadge[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
       fact: showsFact(badge) ? factByBadge[key] ?? 0 : null,
       shareable: guard === null || isForOthers(visibilities[guard]),
@@ -84,16 +85,20 @@ async function loadSeasonBadges(
   return seasons.map((season, index) => {
     const key = seasonKey(season)
     const completedTasks = tasksBySeason[index]?.filter(task => task.done).length ?? 0
-    const isEarned = earnedLevels.has(key)
-    const target = isEarned ? taskCount : tasksNeededForBadge
+    const figures = seasonBadgeFigures(completedTasks, earnedLevels.has(key))
+    const onlyLevel = achievementLevel(earnedLevels, { key, target: figures.target })
     return {
-      ...badgeProgress([achievementLevel(earnedLevels, { key, target })], earnedLevels, completedTasks),
+      ...badgeProgress([onlyLevel], earnedLevels, completedTasks),
       key, family: key, icon: seasonIcon, season: season.season, seasonYear: season.year, shareable: true,
-      progress: completedTasks, target,
-      // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
-      fact: isEarned ? Math.max(completedTasks, tasksNeededForBadge) : completedTasks,
+      ...figures,
     }
   })
+}
+
+function seasonBadgeFigures(completedTasks: number, isEarned: boolean) {
+  if (!isEarned) return { progress: completedTasks, target: tasksNeededForBadge, fact: completedTasks }
+  // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
+  return { progress: completedTasks, target: taskCount, fact: Math.max(completedTasks, tasksNeededForBadge) }
 }
 
 function achievementLevel(

@@ -138,8 +138,11 @@ const importedFile = jsonFields({
   rows: sql`array(select "row" from import_rows where job_id = import_jobs.id order by place)`,
 })
 
+const isSentOrVisible = (reader: Id, from: PgColumn, to: PgColumn) => sql`(
+  ${from} = ${reader} or (${to} = ${reader} and ${seesPerson(reader, from)}))`
+
 /** Queries for the lists in the file. Each selects only the reader's own records. */
-const listQueries = (reader: Id): Record<string, SQL> => ({
+const queriesOfLists = (reader: Id): Record<string, SQL> => ({
   goals: sql`select ${allColumns(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
   library: sql`
     select ${book} as record from user_books join works on works.id = work_id
@@ -162,7 +165,7 @@ const listQueries = (reader: Id): Record<string, SQL> => ({
   messages: sql`select ${message(reader)} as record from messages where author_id = ${reader} order by number`,
   recommendations: sql`
     select ${recommendation(reader)} as record from recommendations
-    where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, recommendations.fromId)} order by created_at, id`,
+    where ${isSentOrVisible(reader, recommendations.fromId, recommendations.toId)} order by created_at, id`,
   follows: sql`
     select ${jsonFields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
@@ -187,7 +190,7 @@ const listQueries = (reader: Id): Record<string, SQL> => ({
   devices: sql`select ${device} as record from sessions where user_id = ${reader} order by last_seen_at desc, id`,
   friendRequests: sql`
     select ${friendRequest} as record from friend_requests
-    where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, friendRequests.fromId)}
+    where ${isSentOrVisible(reader, friendRequests.fromId, friendRequests.toId)}
     order by created_at, from_id, to_id`,
   contacts: sql`
     select ${jsonFields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
@@ -222,7 +225,7 @@ export async function exportJson(db: Db, reader: Id, today: Day): Promise<string
     stamps: JSON.stringify(await loadStampRows(db, reader, today)),
     feedback: await exportFeedback(db, reader),
   }
-  for (const [field, query] of Object.entries(listQueries(reader))) {
+  for (const [field, query] of Object.entries(queriesOfLists(reader))) {
     jsonByField[field] = (await queryJsonList(db, query)).text
   }
   const lines = Object.entries(jsonByField).map(([field, json]) => `"${field}": ${json}`)

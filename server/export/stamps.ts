@@ -18,7 +18,9 @@ export async function loadStampRows(db: Db, reader: Id, today: Day): Promise<Exp
     select user_books.id, title from user_books where user_id = ${reader}`)
   const titleById = new Map(books.map(({ id, title }) => [id, title]))
   const titleOn = (day: Day) => titleById.get(calendar.summaryOn(day).userBookId ?? '') ?? null
-  return calendar.days.stampsAndDaysOff.map(day => calendar.stamp(day, today))
-    .filter(({ state }) => state === 'stamp' || state === 'freeze')
+  // A day off doesn't have that state before the day is over.
+  const isStampOrDayOff = ({ state }: DayStamp) => state === 'stamp' || state === 'freeze'
+  return calendar.readingDays.stampsAndDaysOff.map(day => calendar.dayStamp(day, today))
+    .filter(isStampOrDayOff)
     .map(stamp => ({ ...stamp, title: titleOn(stamp.date) }))
 }

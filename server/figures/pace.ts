@@ -23,7 +23,7 @@ export interface BookGoal {
 }
 
 /** The day on which a reader signed up, for a query with `users`. */
-export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
+export const signUpDay = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
 
 /** The days in which a goal has to be reached: the whole year, or the rest of it if the reader signed up during it. */
 function goalPeriod({ year, joinedOn }: BookGoal) {
@@ -33,13 +33,13 @@ function goalPeriod({ year, joinedOn }: BookGoal) {
 }
 
 /** How many books the reader is ahead of an even pace towards the goal. A negative number means behind. */
-export function booksAhead(plan: BookGoal, today: Day, finishedOn: readonly Day[]): number {
+export function booksAhead(plan: BookGoal, today: Day, finishDays: readonly Day[]): number {
   const { goal } = plan
   if (!goal) return 0
   const { start, length } = goalPeriod(plan)
-  const finishedBeforeStart = Math.min(goal, finishedOn.filter(day => day < start).length)
-  const finishedSinceStart = finishedOn.length - finishedBeforeStart
+  const headStart = Math.min(goal, finishDays.filter(day => day < start).length)
+  const finishedBeyondHeadStart = finishDays.length - headStart
   const daysPassed = Math.min(length, Math.max(0, daysBetween(start, today) + 1))
-  const expectedSinceStart = Math.round((goal - finishedBeforeStart) * daysPassed / length)
-  return finishedSinceStart - expectedSinceStart
+  const expectedBeyondHeadStart = Math.round((goal - headStart) * daysPassed / length)
+  return finishedBeyondHeadStart - expectedBeyondHeadStart
 }

@@ -5,7 +5,7 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, limitToYear, forecast, joinedOn, countMinutesRead, paceDays, toHours, type BookGoal,
+  countFinished, limitToYear, forecast, signUpDay, countMinutesRead, paceDays, toHours, type BookGoal,
 } from '../figures'
 import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
@@ -19,7 +19,7 @@ export async function loadBookGoal(db: Db, reader: Id, year: number): Promise<nu
 }
 
 export async function forecastBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
-  const finishedRecently = await countRecentBooks(db, reader, plan, today)
+  const finishedRecently = await estimateRecentBooks(db, reader, plan, today)
   const finishedThisYear = await countFinished(db, { reader }, limitToYear({ to: today }, plan.year))
   return forecast(plan.year, today, finishedThisYear, finishedRecently)
 }
@@ -28,20 +28,20 @@ export async function forecastBooks(db: Db, reader: Id, plan: BookGoal, today: D
  * The number of books finished in the last 90 days. For days before the reader signed up, their pace is unknown. If
  * they have a goal, its pace is assumed for those days.
  */
-async function countRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
-  const { year, goal, joinedOn: signUpDay } = plan
+async function estimateRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
+  const { year, goal, joinedOn } = plan
   const firstDay = addDays(today, 1 - paceDays)
   if (!goal) return countFinished(db, { reader }, { from: firstDay, to: today })
 
-  const daysBeforeSignUp = Math.max(0, daysBetween(firstDay, signUpDay))
-  const booksBeforeSignUp = daysBeforeSignUp * goal / daysInYear(year)
+  const daysBeforeSignUp = Math.max(0, daysBetween(firstDay, joinedOn))
+  const assumedBooksBeforeSignUp = daysBeforeSignUp * goal / daysInYear(year)
   const booksSinceSignUp = await countFinished(db, { reader }, { from: addDays(firstDay, daysBeforeSignUp), to: today })
-  return booksSinceSignUp + booksBeforeSignUp
+  return booksSinceSignUp + assumedBooksBeforeSignUp
 }
 
 export async function loadGoalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
-  const { joinedOn: signUpDay, ...goals } = await loadStoredGoals(db, reader, year)
-  const yearGoal = { year, goal: goals.booksPerYear, joinedOn: signUpDay }
+  const { joinedOn, ...goals } = await loadStoredGoals(db, reader, year)
+  const yearGoal = { year, goal: goals.booksPerYear, joinedOn }
   const prevYear = year - 1
   const periodOfPrevYear = limitToYear({}, prevYear)
   return {
@@ -59,7 +59,7 @@ type StoredGoals = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWee
 async function loadStoredGoals(db: Db, reader: Id, year: number): Promise<StoredGoals> {
   return requireFound(await firstRow<StoredGoals>(db, sql`
     select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
-      ${joinedOn} as "joinedOn"
+      ${signUpDay} as "joinedOn"
     from reader_settings join users on users.id = reader_settings.user_id left join year_goals
       on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
     where reader_settings.user_id = ${reader}`))

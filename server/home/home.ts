@@ -29,7 +29,7 @@ export async function loadHome(db: Db, reader: Id, today: Day): Promise<HomeData
   return {
     reading: booksInProgress.parse(),
     today: calendar.status(today),
-    week: calendar.stamps(monday, sunday, today),
+    week: calendar.dayStamps(monday, sunday, today),
     booksReadThisYear: await countFinished(db, { reader }, limitToYear({}, year)),
     booksGoal: await loadBookGoal(db, reader, year),
     badges: { ...await loadBadgeSummary(db, reader), friends: await loadFriendNews(db, reader) },

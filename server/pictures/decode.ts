@@ -1,4 +1,4 @@
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import type { ErrorCode } from '@contract/errors'
 import { ApiError } from '../http/errors'
 
@@ -46,12 +46,14 @@ export async function decodePicture(
     const isAllowed = allowed.some(allowedFormat => allowedFormat === format)
     const hasTooManyScans = format === 'jpeg' && countScans(bytes) > maxScans
     if (!isAllowed || hasTooManyScans) return null
-    await picture.resize({ width: 1 }).toBuffer()
+    await requireReadablePixels(picture)
     return { bytes, width, height }
   } catch {
     return null
   }
 }
+
+const requireReadablePixels = (picture: Sharp) => picture.resize({ width: 1 }).toBuffer()
 
 const scanMarker = Buffer.from([0xFF, 0xDA])
 

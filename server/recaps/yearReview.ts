@@ -15,6 +15,7 @@ import { loadChosenTop5Books } from './top5'
 export async function loadYearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
   const period = limitToYear({}, year)
   const books = await loadFinishedBooks(db, { reader }, period)
+  const shareableBooks = books.filter(book => book.shareable)
   const months = perMonth(books)
   return {
     year,
@@ -24,34 +25,36 @@ export async function loadYearReview(db: Db, { id: reader, timeZone }: Reader, y
       hours: toHours(await countMinutesRead(db, { reader }, period)),
     },
     prevBooks: await countFinished(db, { reader }, limitToYear({}, year - 1)),
-    covers: await loadCovers(db, reader, year),
+    covers: await loadBooksForCovers(db, reader, year),
     genres: genreShares(books).map(({ key, percent }) => ({ genre: key, percent })),
     topMonths: topMonths(months),
     perMonth: months,
     longestStreak: (await loadReadingDays(db, reader)).longestStreak(period.from, period.to),
     fastest: await loadBookBrief(db, reader, fastest(books)),
     thickest: await loadBookBrief(db, reader, thickest(books)),
-    topAuthor: favouriteAuthor(books),
-    sharedAuthor: favouriteAuthor(books.filter(book => book.shareable)),
+    topAuthor: topAuthorOfSeveralBooks(books),
+    sharedAuthor: topAuthorOfSeveralBooks(shareableBooks),
     badges: await loadBadgesOfYear(db, reader, year, timeZone),
     top5: await loadChosenTop5Books(db, reader, year),
   }
 }
 
 /** The author with the most books, or null if nobody has more than one. */
-function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
+function topAuthorOfSeveralBooks(books: readonly FinishedBook[]): TopAuthor | null {
   const author = topAuthor(books)
   return author && author.books > 1 ? author : null
 }
 
-/** Up to five books whose covers are shown for the year, those with an image first. Rereads count once. */
-async function loadCovers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+const maxCovers = 5
+
+/** The books whose covers are shown for the year, those with an image first. Rereads count once. */
+async function loadBooksForCovers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const latestReadingOfEachWork = sql`
     select distinct on (work_id) id from user_books where ${finishedConditions({ reader }, limitToYear({}, year))}
     order by work_id, finished_on desc, id`
   const books = await queryJsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${userBooksWithJoins(reader)} where user_books.id in (${latestReadingOfEachWork})
-    order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
+    order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit ${maxCovers}`)
   return books.parse()
 }
 

@@ -14,13 +14,13 @@ import { loadCalendar, hasReadingActivity } from '../streak'
 export async function loadStampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const calendar = await loadCalendar(db, reader, firstDay, lastDay)
-  const days = calendar.stamps(firstDay, lastDay, today)
+  const dayStamps = calendar.dayStamps(firstDay, lastDay, today)
   return {
-    days,
-    currentStreak: calendar.days.streak(today),
-    longestStreak: calendar.days.longestStreak(),
+    days: dayStamps,
+    currentStreak: calendar.readingDays.streak(today),
+    longestStreak: calendar.readingDays.longestStreak(),
     hoursInMonth: toHours(calendar.total.minutes),
-    stampsInMonth: days.filter(day => day.state === 'stamp').length,
+    stampsInMonth: dayStamps.filter(({ state }) => state === 'stamp').length,
   }
 }
 
@@ -35,41 +35,42 @@ export async function loadStampDay(db: Db, reader: Reader, day: Day): Promise<St
   const { minutes, userBookId } = calendar.summaryOn(day)
   const today = todayIn(reader.timeZone)
   // A device may be a day ahead of the stored time zone. The stamp of its day is shown, too.
-  const latestDay = day > today ? day : today
-  const isStamped = calendar.days.isStamped(day)
+  const todayOnDevice = day > today ? day : today
+  const isStamped = calendar.readingDays.isStamped(day)
   return {
-    kind: calendar.stamp(day, latestDay).kind,
+    kind: calendar.dayStamp(day, todayOnDevice).kind,
     minutes,
     goalMet: calendar.goalMet(day),
     userBookId,
     // There is no book to choose for a day without a stamp.
-    candidates: isStamped ? await loadCandidates(db, reader.id, day, userBookId) : [],
+    candidates: isStamped ? await loadStampCandidates(db, reader.id, day, userBookId) : [],
   }
 }
 
 /** The books that a stamp can have: its current one, then those read that day, then others in progress that day. */
-function loadCandidates(db: Db, reader: Id, day: Day, currentBookId: Id | null): Promise<StampCandidate[]> {
-  const isCurrentBook = sql`user_books.id is not distinct from ${currentBookId}::uuid`
-  const entriesOfDay = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
+function loadStampCandidates(db: Db, reader: Id, day: Day, stampedBookId: Id | null): Promise<StampCandidate[]> {
+  const isStampedBook = sql`user_books.id is not distinct from ${stampedBookId}::uuid`
+  const wasReadThatDay = sql`reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
   const readingByBook = sql`
-    select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${entriesOfDay} group by user_book_id`
+    select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read
+    from reading_log where ${wasReadThatDay} group by user_book_id`
   const candidateIds = sql`
     select id from user_books where user_books.user_id = ${reader} and ${wasInProgressOn(day)}
-    union select user_book_id from ${entriesOfDay}
-    union select ${currentBookId}::uuid`
+    union select user_book_id from reading_log where ${wasReadThatDay}
+    union select ${stampedBookId}::uuid`
   const oneReadingOfEachWork = sql`
     select distinct on (user_books.work_id)
       user_books.id as "userBookId", user_books.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
-      user_books.started_on::text as "startedOn", seconds, pages_read, ${isCurrentBook} as is_current,
-      case when ${isCurrentBook} then 'stamped' when seconds is not null then 'session' else 'reading' end as reason
+      user_books.started_on::text as "startedOn", seconds, pages_read, ${isStampedBook} as is_stamped_book,
+      case when ${isStampedBook} then 'stamped' when seconds is not null then 'session' else 'reading' end as reason
     from ${userBooksWithJoins(reader)} left join (${readingByBook}) read on user_book_id = user_books.id
     where user_books.id in (${candidateIds})
-    order by user_books.work_id, is_current desc, seconds desc nulls last, user_books.reread_index desc`
+    order by user_books.work_id, is_stamped_book desc, seconds desc nulls last, user_books.reread_index desc`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (${oneReadingOfEachWork}) books
-    order by is_current desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
+    order by is_stamped_book desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
       "userBookId"`)
 }
 

@@ -39,10 +39,7 @@ export async function loadComparison(
 async function loadSides(
   db: Db, reader: Id, ownYear: Comparison['a'], other: Comparison['b'], filter: FigureFilter,
 ): Promise<[Side, Side]> {
-  if (other.kind === 'tbr') {
-    const { record, books } = await loadYearSide(db, { reader }, other.value, filter)
-    return [await loadTbrSide(db, reader, other.value, filter), { record: { ...record, kind: 'read' }, books }]
-  }
+  if (other.kind === 'tbr') return loadTbrAndReadSides(db, reader, other.value, filter)
   const ownSide = await loadYearSide(db, { reader }, ownYear.value, filter)
   switch (other.kind) {
     case 'year': return [ownSide, await loadYearSide(db, { reader }, other.value, filter)]
@@ -51,32 +48,35 @@ async function loadSides(
   }
 }
 
-async function loadSide(db: Db, scope: FigureScope, filter: FigureFilter): Promise<Side> {
+async function loadTbrAndReadSides(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<[Side, Side]> {
+  const { record, books } = await loadYearSide(db, { reader }, year, filter)
+  const readSide: Side = { record: { ...record, kind: 'read' }, books }
+  return [await loadTbrSide(db, reader, year, filter), readSide]
+}
+
+const noDetails = { year: null, from: null, to: null, user: null, perMonth: null }
+
+async function loadBooksAndTotals(db: Db, scope: FigureScope, filter: FigureFilter) {
   const books = await loadFinishedBooks(db, scope, filter)
-  return {
-    books,
-    record: {
-      kind: 'year', year: null, from: null, to: null, user: null, perMonth: null,
-      totals: {
-        books: books.length,
-        pages: sumOfPages(books),
-        hours: toHours(await countMinutesRead(db, scope, filter)),
-        avgRating: average(books.flatMap(book => book.rating ?? [])),
-      },
-    },
+  const totals = {
+    books: books.length,
+    pages: sumOfPages(books),
+    hours: toHours(await countMinutesRead(db, scope, filter)),
+    avgRating: average(books.flatMap(book => book.rating ?? [])),
   }
+  return { books, totals }
 }
 
 async function loadYearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
-  const { record, books } = await loadSide(db, scope, limitToYear(filter, year))
-  return { record: { ...record, year, perMonth: perMonth(books) }, books }
+  const { books, totals } = await loadBooksAndTotals(db, scope, limitToYear(filter, year))
+  return { record: { kind: 'year', ...noDetails, year, perMonth: perMonth(books), totals }, books }
 }
 
 async function loadPeriodSide(
   db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter,
 ): Promise<Side> {
-  const { record, books } = await loadSide(db, { reader }, limitToPeriod(filter, period.from, period.to))
-  return { record: { ...record, kind: 'period', ...period }, books }
+  const { books, totals } = await loadBooksAndTotals(db, { reader }, limitToPeriod(filter, period.from, period.to))
+  return { record: { kind: 'period', ...noDetails, ...period, totals }, books }
 }
 
 /** The year of a friend, with only what friends may see. Throws `not_found` for anybody who isn't a friend. */
@@ -96,7 +96,7 @@ async function loadTbrSide(db: Db, reader: Id, year: number, filter: FigureFilte
   return {
     books,
     record: {
-      kind: 'tbr', year, from: null, to: null, user: null, perMonth: null,
+      kind: 'tbr', ...noDetails, year,
       totals: { books: books.length, pages: sumOfPages(books), hours: null, avgRating: null },
     },
   }

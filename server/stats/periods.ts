@@ -107,6 +107,7 @@ function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
 
 export async function loadAllTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
   const books = await loadFinishedBooks(db, { reader }, filter)
+  const shareableBooks = books.filter(book => book.shareable)
   const ratings = books.flatMap(book => book.rating ?? [])
   const thickestBook = thickest(books)
   const thinnestBook = thinnest(books)
@@ -116,10 +117,10 @@ export async function loadAllTimeStats(db: Db, reader: Id, filter: FigureFilter)
       rated: ratings.length,
       avgRating: average(ratings),
     },
-    perYear: perYear(books),
+    perYear: countBooksPerYear(books),
     ratings: ratings.length ? countByStars(ratings) : [],
     topAuthor: topAuthor(books),
-    sharedAuthor: topAuthor(books.filter(book => book.shareable)),
+    sharedAuthor: topAuthor(shareableBooks),
     thickest: await loadBookBrief(db, reader, thickestBook),
     thinnest: thinnestBook === thickestBook ? null : await loadBookBrief(db, reader, thinnestBook),
   }
@@ -138,12 +139,11 @@ export function average(ratings: readonly number[]): number | null {
 }
 
 /** The number of books in each year from the first finish to the last, including years without any. */
-function perYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
+function countBooksPerYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
   const finishYears = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
+  if (!finishYears.length) return []
   const counts = countBy(finishYears, year => year)
-  // The books are sorted by finish date, latest first.
-  const [lastYear, firstYear] = [finishYears[0], finishYears.at(-1)]
-  if (lastYear === undefined || firstYear === undefined) return []
+  const [firstYear, lastYear] = [Math.min(...finishYears), Math.max(...finishYears)]
   return Array.from({ length: lastYear - firstYear + 1 }, (_, index) => {
     const year = firstYear + index
     return { year, books: counts.get(year) ?? 0 }

@@ -16,7 +16,7 @@ const minutesForStamp = ({ threshold, dailyGoalMinutes }: DayRule) =>
 export class Calendar {
   private readonly summaries: Map<Day, DaySummary>
 
-  constructor(readonly days: ReadingDays, summaries: DaySummary[]) {
+  constructor(readonly readingDays: ReadingDays, summaries: DaySummary[]) {
     this.summaries = new Map(summaries.map(summary => [summary.day, summary]))
   }
 
@@ -34,24 +34,24 @@ export class Calendar {
   }
 
   goalMet(day: Day): boolean {
-    return this.summaryOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
+    return this.summaryOn(day).minutes >= this.readingDays.ruleOn(day).dailyGoalMinutes
   }
 
   earnsStamp(day: Day): boolean {
     const { minutes, progressed } = this.summaryOn(day)
-    const rule = this.days.ruleOn(day)
+    const rule = this.readingDays.ruleOn(day)
     return minutes >= minutesForStamp(rule) || (rule.threshold === 'page' && progressed)
   }
 
   /** The days with enough reading for a stamp that don't have one yet. */
   get daysMissingStamp(): Day[] {
-    return [...this.summaries.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
+    return [...this.summaries.keys()].filter(day => this.earnsStamp(day) && !this.readingDays.isStamped(day))
   }
 
   status(day: Day): TodayStatus {
     const { minutes } = this.summaryOn(day)
-    const rule = this.days.ruleOn(day)
-    const stamped = this.days.isStamped(day)
+    const rule = this.readingDays.ruleOn(day)
+    const stamped = this.readingDays.isStamped(day)
     return {
       date: day,
       minutes,
@@ -59,18 +59,18 @@ export class Calendar {
       minutesLeft: stamped ? 0 : Math.max(1, minutesForStamp(rule) - minutes),
       stampMinutes: minutesForStamp(rule),
       stamped,
-      currentStreak: this.days.streak(day),
+      currentStreak: this.readingDays.streak(day),
     }
   }
 
-  stamp(day: Day, today: Day): DayStamp {
+  dayStamp(day: Day, today: Day): DayStamp {
     const { minutes, genre } = this.summaryOn(day)
-    const state = this.days.stateOn(day, today)
-    return { date: day, minutes, state, kind: stampDesign(state, day, genre, this.days.style) }
+    const state = this.readingDays.stateOn(day, today)
+    return { date: day, minutes, state, kind: stampDesign(state, day, genre, this.readingDays.style) }
   }
 
-  stamps(from: Day, to: Day, today: Day): DayStamp[] {
-    return Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => this.stamp(addDays(from, index), today))
+  dayStamps(from: Day, to: Day, today: Day): DayStamp[] {
+    return Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => this.dayStamp(addDays(from, index), today))
   }
 }
 

@@ -1,11 +1,11 @@
 import * as input from '@contract/requests/streak'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
-import { changeStreak, loadStreakStatus } from './status'
+import { changeStreakSettings, loadStreakStatus } from './status'
 
 export const streak = new Routes()
 
 streak.reader('GET /streak', { query: withToday }, ({ db, reader, query }) => loadStreakStatus(db, reader.id, query.today))
 
 streak.reader('PATCH /streak', { body: input.streakChange.extend({ today: localDate }) }, ({ db, reader, body }) =>
-  changeStreak(db, reader.id, body))
+  changeStreakSettings(db, reader.id, body))

@@ -33,7 +33,9 @@ export async function loadStreakStatus(db: Db, reader: Id, today: Day): Promise<
   }
 }
 
-export function changeStreak(db: Db, reader: Id, { kind, today, ...rules }: StreakChange): Promise<StreakStatus> {
+export function changeStreakSettings(
+  db: Db, reader: Id, { kind, today, ...rules }: StreakChange,
+): Promise<StreakStatus> {
   return libraryTransaction(db, reader, async tx => {
     await writeSettings(tx, reader, { streakKind: kind })
     if (hasValues(rules)) {

@@ -1,14 +1,14 @@
 import { isDeepStrictEqual } from 'node:util'
 import { addDays, daysInMonth, pad } from '@contract/days'
 import type {
-  AchievementList, AllTimeStats, Challenge, ChallengeOverview, CurrentUser, CustomShelf, Day, GoalPlan, HomeBooks,
-  HomeData, MonthStats, PersonProfile, RecapDay, SeasonChallenge, ShelfPrivacy, ShelfTabBooks, StampDay, StampMonth,
-  StatsComparison, StreakStatus, Top5List, UserBook, YearReview, YearStats,
+  AchievementList, AllTimeStats, Challenge, ChallengeOverview, ChallengeSummary, CountPart, CurrentUser, CustomShelf,
+  Day, GoalPlan, HomeBooks, HomeData, MonthStats, PersonProfile, RecapDay, SeasonChallenge, ShelfPrivacy, ShelfTabBooks,
+  StampDay, StampMonth, StatsComparison, StreakStatus, Top5List, UserBook, YearReview, YearStats,
 } from '@contract/records'
 import type { TestReader } from './people'
 
-/** Figures that several responses contain, with the value in each response. */
-export type ReportedFigures = Record<string, unknown[]>
+/** The values that several responses contain for the same figure. They must all be equal. */
+export type FiguresThatMustAgree = Record<string, unknown[]>
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 const hours = (minutes: number) => Math.round(minutes / 60)
@@ -16,7 +16,7 @@ const hours = (minutes: number) => Math.round(minutes / 60)
 /** Finds figures that differ between the responses for a day. `friend` requests what the reader shares with friends. */
 export async function findInconsistencies(
   reader: TestReader, friend: TestReader, today: Day,
-): Promise<ReportedFigures> {
+): Promise<FiguresThatMustAgree> {
   const [cachedReader, cachedFriend] = [withCachedResponses(reader), withCachedResponses(friend)]
   return onlyInconsistent({
     ...await monthFigures(cachedReader, cachedFriend, today),
@@ -45,14 +45,14 @@ function withCachedResponses({ id, username, get }: TestReader): CachedReader {
   }
 }
 
-export function onlyInconsistent(figures: ReportedFigures): ReportedFigures {
+export function onlyInconsistent(figures: FiguresThatMustAgree): FiguresThatMustAgree {
   const isInconsistent = ([first, ...others]: unknown[]) => others.some(other => !isDeepStrictEqual(other, first))
   return Object.fromEntries(Object.entries(figures).filter(([, values]) => isInconsistent(values)))
 }
 
 async function monthFigures(
   { get, username }: CachedReader, friend: CachedReader, today: Day,
-): Promise<ReportedFigures> {
+): Promise<FiguresThatMustAgree> {
   const month = today.slice(0, 7)
   const [firstDay, lastDay] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const home = await get<HomeData>(`/home?date=${today}`)
@@ -79,10 +79,10 @@ async function monthFigures(
   }
 }
 
-async function recentDayFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+async function recentDayFigures({ get }: CachedReader, today: Day): Promise<FiguresThatMustAgree> {
   const { week } = await get<HomeData>(`/home?date=${today}`)
   const stampMonth = await get<StampMonth>(`/stamps?month=${today.slice(0, 7)}&today=${today}`)
-  const figures: ReportedFigures = {}
+  const figures: FiguresThatMustAgree = {}
   for (const dayOnHome of week.filter(({ date }) => date >= addDays(today, -2))) {
     const { date } = dayOnHome
     const { minutes, state, kind, goalMet } = await get<RecapDay>(`/recap?date=${date}&today=${today}`)
@@ -94,7 +94,7 @@ async function recentDayFigures({ get }: CachedReader, today: Day): Promise<Repo
   return figures
 }
 
-async function yearFigures(reader: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
+async function yearFigures(reader: CachedReader, friend: CachedReader, today: Day): Promise<FiguresThatMustAgree> {
   const thisYear = Number(today.slice(0, 4))
   const home = await reader.get<HomeData>(`/home?date=${today}`)
   const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
@@ -108,20 +108,9 @@ async function yearFigures(reader: CachedReader, friend: CachedReader, today: Da
 
 async function figuresOfYear(
   { get, username }: CachedReader, friend: CachedReader, year: number, today: Day,
-): Promise<ReportedFigures> {
-  const [from, to] = [`${year}-01-01`, `${year}-12-31`]
-  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
-  const review = await get<YearReview>(`/stats/year-review?year=${year}&today=${today}`)
-  const allTime = await get<AllTimeStats>('/stats/all')
-  const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
-  const top5 = await get<Top5List>(`/top5/${year}`)
-  const nextPlan = await get<GoalPlan>(`/goals/plan?year=${year + 1}&today=${today}`)
-  const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${year}&b=period:${from}..${to}&today=${today}`)
-  const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${username}&today=${today}`)
-  const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
-  const months = await Promise.all(stats.perMonth.map(async (books, index) => books
-    ? (await get<MonthStats>(`/stats/month?month=${year}-${pad(index + 1)}&today=${today}`)).totals
-    : { books, pages: 0 }))
+): Promise<FiguresThatMustAgree> {
+  const { stats, review, allTime, period, top5, nextPlan, ownYear, friendYear, recap, months }
+    = await loadReportsOfYear({ get, username }, friend, year, today)
   return {
     [`books of ${year}`]: [
       stats.totals.books, sum(stats.perMonth), review.totals.books, period.totals.books, top5.candidates.length,
@@ -147,7 +136,26 @@ async function figuresOfYear(
   }
 }
 
-async function bookFigures({ get }: CachedReader): Promise<ReportedFigures> {
+async function loadReportsOfYear(
+  { get, username }: Pick<CachedReader, 'get' | 'username'>, friend: CachedReader, year: number, today: Day,
+) {
+  const [from, to] = [`${year}-01-01`, `${year}-12-31`]
+  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
+  const review = await get<YearReview>(`/stats/year-review?year=${year}&today=${today}`)
+  const allTime = await get<AllTimeStats>('/stats/all')
+  const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
+  const top5 = await get<Top5List>(`/top5/${year}`)
+  const nextPlan = await get<GoalPlan>(`/goals/plan?year=${year + 1}&today=${today}`)
+  const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${year}&b=period:${from}..${to}&today=${today}`)
+  const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${username}&today=${today}`)
+  const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
+  const months = await Promise.all(stats.perMonth.map(async (books, index) => books
+    ? (await get<MonthStats>(`/stats/month?month=${year}-${pad(index + 1)}&today=${today}`)).totals
+    : { books, pages: 0 }))
+  return { stats, review, allTime, period, top5, nextPlan, ownYear, friendYear, recap, months }
+}
+
+async function bookFigures({ get }: CachedReader): Promise<FiguresThatMustAgree> {
   const library = await get<UserBook[]>('/library')
   const privacy = await get<ShelfPrivacy>('/privacy/shelves')
   const home = await get<HomeBooks>('/home/books')
@@ -163,7 +171,7 @@ async function bookFigures({ get }: CachedReader): Promise<ReportedFigures> {
       recap.books.map(book => book.minutes).filter(minutes => minutes > 0).sort(),
     ],
     'finished books': [finishedBooks.length, bookCount.books, stats.totals.books],
-    'book at hand': [home.automatic === null, !isReading],
+    'whether a book is in progress': [home.automatic !== null, isReading],
     'private books': [privateWorks.size, privacy.privateBooks.count],
     ...await shelfFigures({ get }, library, privacy),
   }
@@ -171,9 +179,9 @@ async function bookFigures({ get }: CachedReader): Promise<ReportedFigures> {
 
 async function shelfFigures(
   { get }: Pick<CachedReader, 'get'>, library: UserBook[], { builtin, custom }: ShelfPrivacy,
-): Promise<ReportedFigures> {
+): Promise<FiguresThatMustAgree> {
   const customShelves = await get<CustomShelf[]>('/shelves')
-  const figures: ReportedFigures = {}
+  const figures: FiguresThatMustAgree = {}
   for (const { key, id, count } of [...builtin, ...custom]) {
     const tab = id ?? key
     const { items, counts } = await get<ShelfTabBooks>(`/shelf/books?tab=${tab}`)
@@ -186,7 +194,9 @@ async function shelfFigures(
   return figures
 }
 
-async function seasonFigures({ get, id }: CachedReader, friend: CachedReader, today: Day): Promise<ReportedFigures> {
+async function seasonFigures(
+  { get, id }: CachedReader, friend: CachedReader, today: Day,
+): Promise<FiguresThatMustAgree> {
   const { season: seasonOnOverview } = await get<ChallengeOverview>(`/challenges?today=${today}`)
   const { items: badges } = await get<AchievementList>(`/achievements?today=${today}`)
   const seasonChallenge = await get<SeasonChallenge>(`/challenges/season?today=${today}`)
@@ -204,7 +214,7 @@ async function seasonFigures({ get, id }: CachedReader, friend: CachedReader, to
   }
 }
 
-async function badgeFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+async function badgeFigures({ get }: CachedReader, today: Day): Promise<FiguresThatMustAgree> {
   const { items: badges, ...counts } = await get<AchievementList>(`/achievements?today=${today}`)
   const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
   const home = await get<HomeData>(`/home?date=${today}`)
@@ -225,26 +235,30 @@ async function badgeFigures({ get }: CachedReader, today: Day): Promise<Reported
   }
 }
 
-async function challengeFigures({ get }: CachedReader, today: Day): Promise<ReportedFigures> {
+async function challengeFigures({ get }: CachedReader, today: Day): Promise<FiguresThatMustAgree> {
   const { active, completed } = await get<ChallengeOverview>(`/challenges?today=${today}`)
-  const figures: ReportedFigures = {}
+  const figures: FiguresThatMustAgree = {}
   for (const summary of [...active, ...completed]) {
-    const { id, kind, year, done, total } = summary
+    const { id, kind, done } = summary
     const { count, slots, books, ...challenge } = await get<Challenge>(`/challenges/${id}?today=${today}`)
     figures[`${kind} ${id}`] = [{ ...summary, config: challenge.config }, challenge]
-    if (!count) {
-      figures[`places of ${id}`] = [done, slots.filter(({ book }) => book).length]
-      continue
-    }
-    const plan = await get<GoalPlan>(`/goals/plan?year=${year}&today=${today}`)
-    const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
-    const expectedForecast = count.onTrack ? Math.max(count.target ?? 0, plan.forecast) : plan.forecast
-    Object.assign(figures, {
-      [`goal of ${year}`]: [count.target, plan.booksPerYear, total || null],
-      [`read for the goal of ${year}`]: [count.read, done, stats.totals.books, books.length],
-      [`forecast for ${year}`]: [count.forecast, expectedForecast],
-      [`pace of ${year}`]: [count.onTrack, summary.onTrack],
-    })
+    if (count) Object.assign(figures, await goalFigures({ get }, summary, count, books.length, today))
+    else figures[`places of ${id}`] = [done, slots.filter(({ book }) => book).length]
   }
   return figures
+}
+
+async function goalFigures(
+  { get }: Pick<CachedReader, 'get'>, { year, done, total, onTrack }: ChallengeSummary, count: CountPart,
+  bookCount: number, today: Day,
+): Promise<FiguresThatMustAgree> {
+  const plan = await get<GoalPlan>(`/goals/plan?year=${year}&today=${today}`)
+  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
+  const forecastAtLeastTarget = Math.max(count.target ?? 0, plan.forecast)
+  return {
+    [`goal of ${year}`]: [count.target, plan.booksPerYear, total || null],
+    [`read for the goal of ${year}`]: [count.read, done, stats.totals.books, bookCount],
+    [`forecast for ${year}`]: [count.forecast, count.onTrack ? forecastAtLeastTarget : plan.forecast],
+    [`pace of ${year}`]: [count.onTrack, onTrack],
+  }
 }

@@ -1,13 +1,13 @@
 import type {
   Day, MemberCase, PersonProfile, ProfileShareData, PublicCase, ShelfShareLink, StatsComparison,
 } from '@contract/records'
-import { onlyInconsistent, type ReportedFigures } from './consistency'
+import { onlyInconsistent, type FiguresThatMustAgree } from './consistency'
 import type { TestReader } from './people'
 
 /** Finds figures that differ between responses about a reader, whatever the reader hides from others. */
 export async function findInconsistenciesForOthers(
   reader: TestReader, friend: TestReader, today: Day,
-): Promise<ReportedFigures> {
+): Promise<FiguresThatMustAgree> {
   const year = Number(today.slice(0, 4))
   const link = await reader.get<ShelfShareLink>('/share-link')
   const preview = await reader.get<PublicCase>('/share-link/preview')

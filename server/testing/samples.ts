@@ -169,17 +169,21 @@ export async function addOwnedRecords(db: Db, owner: TestReader) {
   const finishedId = await addBook(db, owner, { title: 'Her last', startedOn: today, finishedOn: today, rating: 0.5 })
   await db.insert(reviews).values([userBookId, finishedId].map(id =>
     ({ userBookId: id, text: 'Her review', spoiler: false, visibility: 'everyone' as const })))
+  const sessionId = idOf(await db.select().from(sessions).where(eq(sessions.userId, userId)))
+  const importId = idOf(await db.insert(importJobs).values({ userId, source: 'goodreads' }).returning())
+  const challengeId = idOf(await db.insert(challenges).values({ userId, kind: 'abc', year: Number(year) }).returning())
+  const clubRecordIds = await addClub(db, { owner, workId, otherWorkId })
   return {
     userId,
     workId,
-    sessionId: idOf(await db.select().from(sessions).where(eq(sessions.userId, userId))),
+    sessionId,
     authorId,
     userBookId,
     finishedId,
-    importId: idOf(await db.insert(importJobs).values({ userId, source: 'goodreads' }).returning()),
-    challengeId: idOf(await db.insert(challenges).values({ userId, kind: 'abc', year: Number(year) }).returning()),
+    importId,
+    challengeId,
     shelfId,
-    ...await addClub(db, { owner, workId, otherWorkId }),
+    ...clubRecordIds,
     otherWorkId,
     friendId,
     unknownId: randomUUID(),
