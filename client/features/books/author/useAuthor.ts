@@ -11,9 +11,14 @@ export function useAuthor(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
   const params = { id }
-  const { value: author, failed, load: loadAuthor, change, invalidate } = serverRecord(
+  const { value: author, failed, load: fetchAuthor, change, invalidate } = serverRecord(
     () => call('GET /authors/:id', { params }), { refresh: loadOrThrow },
   )
+  async function loadOrThrow(): Promise<void> {
+    await fetchAuthor()
+    library.reapplyPendingStatuses()
+  }
+  const load = () => loadOrThrow().catch(ui.apiError)
 
   booksChanged.on(invalidate)
   workStatusChanged.on(({ workId, status }) => {
@@ -21,12 +26,6 @@ export function useAuthor(id: Id) {
     const books = author.value.books.map(book => book.id === workId ? { ...book, myStatus: status } : book)
     author.value = { ...author.value, books }
   })
-
-  async function loadOrThrow(): Promise<void> {
-    await loadAuthor()
-    library.reapplyPendingStatuses()
-  }
-  const load = () => loadOrThrow().catch(ui.apiError)
 
   const sendSettings = (settings: FollowSettings) =>
     change(settings, () => call('PUT /authors/:id/follow', { params, body: settings }))

@@ -25,7 +25,11 @@ export function useBook(id: Id) {
     }
   }
 
-  useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.handleRefreshError))
+  function refetch() {
+    const isBookShown = !!detail.value
+    return isBookShown ? loadDetail(id) : load(ui.handleRefreshError)
+  }
+  useAutoRefetch(refetch)
 
   const userBook = computed(() => {
     if (detail.value) return detail.value.myBook

@@ -15,7 +15,7 @@ import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manu
 
 const maxCoverSidePx = 800
 
-const messageKeys: Record<string, MessageKey> = {
+const messageKeyByErrorCode: Record<string, MessageKey> = {
   invalid_isbn: 'find.manual.errIsbn',
   invalid_cover: 'find.manual.errCover',
   too_large: 'find.manual.errCover',
@@ -57,16 +57,13 @@ export function useManualBook() {
     }
   }
 
-  /** Saves the book. Returns false if the form has errors. */
-  async function saveIfValid(): Promise<boolean> {
+  /** Shows errors from now on, and returns whether there are none. */
+  function validate(): boolean {
     hasTriedToSave.value = true
-    const hasErrors = Object.keys(errors.value).length > 0
-    if (hasErrors) return false
-    await saveBook()
-    return true
+    return Object.keys(errors.value).length === 0
   }
 
-  return { form, errors, saving, setCoverPhoto, saveIfValid }
+  return { form, errors, saving, setCoverPhoto, validate, saveBook }
 }
 
 function useSaveBook(form: ManualBookForm) {
@@ -78,15 +75,16 @@ function useSaveBook(form: ManualBookForm) {
     call('POST /books/manual', { body: { id, ...fields } }))
 
   const { busy: saving, run: saveBook } = useAction(async () => {
-    const addedBook = await postNewBook(manualBookRequest(form))
-      .finally(() => { void booksChanged.trigger() })
+    // The book may have been added even if the response got lost, so refetch books after errors, too.
+    const refetchBooks = () => { void booksChanged.trigger() }
+    const addedBook = await postNewBook(manualBookRequest(form)).finally(refetchBooks)
     library.remember(addedBook)
     ui.toast('find.manual.saved', 'info', { title: addedBook.book.title })
     return addedBook
   }, {
     onSuccess: ({ book }) => router.replace(`/book/${book.id}`),
     handleError(error) {
-      const messageKey = error instanceof ApiError && messageKeys[error.code]
+      const messageKey = error instanceof ApiError && messageKeyByErrorCode[error.code]
       if (messageKey) ui.toast(messageKey)
       const isHandled = !!messageKey
       return isHandled

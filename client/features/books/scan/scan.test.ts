@@ -30,8 +30,8 @@ test.for([
 ] as const)('the phone\'s scanner %s', async ([_, code, invalid, calls]) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
   vi.mocked(scanBarcode).mockResolvedValue(code)
-  const { cameraState, hasPhoneScanner, isIsbnInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
-  expect([cameraState.value, hasPhoneScanner.value, isIsbnInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
+  const { cameraState, hasNativeScanner, isIsbnInvalid, phase, scanAgain } = await openScanner({ onPhone: true })
+  expect([cameraState.value, hasNativeScanner.value, isIsbnInvalid.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
   expect(server.calls).toHaveLength(calls)
 
   vi.mocked(scanBarcode).mockClear()

@@ -13,29 +13,29 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { t } = useTranslate()
   const { cameraState, startCamera, stopCamera, hasTorch, isTorchOn, toggleTorch } = useCamera(video)
   const { phase, isbn, book, errorCode, lookUp } = useIsbnLookup()
-  const hasPhoneScanner = ref(false)
+  const hasNativeScanner = ref(false)
   const { typedIsbn, isIsbnInvalid, lookUpTypedIsbn, clearTypedIsbn } = useTypedIsbn(lookUp)
 
-  onMounted(() => isNative() ? scanWithPhone() : scanWithCamera())
+  onMounted(() => isNative() ? scanWithNativeScanner() : scanWithVideo())
 
-  async function scanWithPhone() {
+  async function scanWithNativeScanner() {
     cameraState.value = 'starting'
     const code = await scanBarcode({ instructions: t('find.scan.aim'), cancel: t('find.scan.close') })
-    if (code === 'unsupported') return scanWithCamera()
-    hasPhoneScanner.value = true
+    if (code === 'unsupported') return scanWithVideo()
+    hasNativeScanner.value = true
     cameraState.value = 'off'
     const wasCancelled = code === null
-    const isBook = !wasCancelled && isWantedBarcode(code)
-    isIsbnInvalid.value = !wasCancelled && !isBook
-    if (isBook) lookUpScannedBook(code)
+    const isWanted = !wasCancelled && isWantedBarcode(code)
+    isIsbnInvalid.value = !wasCancelled && !isWanted
+    if (isWanted) lookUpScannedBook(code)
   }
 
-  async function scanWithCamera() {
+  async function scanWithVideo() {
     await startCamera()
-    if (cameraState.value === 'on') await scanVideo()
+    if (cameraState.value === 'on') await readBarcodeFromVideo()
   }
 
-  async function scanVideo() {
+  async function readBarcodeFromVideo() {
     if (!video.value) return
     // Stop the camera if the browser has no way to read barcodes.
     const code = await findBarcode(video.value, isWantedBarcode).catch(stopCamera)
@@ -52,13 +52,13 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   async function scanAgain() {
     phase.value = 'scan'
     clearTypedIsbn()
-    if (cameraState.value === 'on') await scanVideo()
-    else if (hasPhoneScanner.value) await scanWithPhone()
+    if (cameraState.value === 'on') await readBarcodeFromVideo()
+    else if (hasNativeScanner.value) await scanWithNativeScanner()
   }
 
   return {
     cameraState, hasTorch, isTorchOn, toggleTorch, phase, isbn, book, errorCode, lookUp,
-    hasPhoneScanner, typedIsbn, isIsbnInvalid, lookUpTypedIsbn, scanAgain,
+    hasNativeScanner, typedIsbn, isIsbnInvalid, lookUpTypedIsbn, scanAgain,
   }
 }
 

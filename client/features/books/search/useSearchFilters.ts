@@ -12,13 +12,14 @@ export function useSearchFilters(searchAgain: () => void) {
 
   const genreLabel = computed(() => t(genre.value ? `onboarding.genres.names.${genre.value}` : 'search.genre'))
 
-  const languagesLabel = computed(() => {
-    const codes = langs.value.map(code => code.toUpperCase())
-    const lastCode = codes.pop()
-    if (!lastCode) return t('find.langTitle')
-    const languageList = codes.length ? t('find.and', { a: codes.join(', '), b: lastCode }) : lastCode
-    return t('find.langChip', { list: languageList })
-  })
+  const languagesLabel = computed(() =>
+    langs.value.length ? t('find.langChip', { list: languageList(langs.value) }) : t('find.langTitle'))
+
+  function languageList(languages: readonly string[]): string {
+    const codes = languages.map(language => language.toUpperCase())
+    const [firstCodes, lastCode = ''] = [codes.slice(0, -1), codes.at(-1)]
+    return firstCodes.length ? t('find.and', { a: firstCodes.join(', '), b: lastCode }) : lastCode
+  }
 
   function chooseGenre(chosenGenre: Genre | null) {
     openSheet.value = null
@@ -26,12 +27,12 @@ export function useSearchFilters(searchAgain: () => void) {
     searchAgain()
   }
 
-  function applyLanguages() {
+  function closeLanguagesAndSearch() {
     if (openSheet.value !== 'languages') return
     openSheet.value = null
     searchAgain()
   }
-  onBeforeUnmount(applyLanguages)
+  onBeforeUnmount(closeLanguagesAndSearch)
 
-  return { genre, langs, openSheet, genreLabel, languagesLabel, chooseGenre, applyLanguages }
+  return { genre, langs, openSheet, genreLabel, languagesLabel, chooseGenre, closeLanguagesAndSearch }
 }

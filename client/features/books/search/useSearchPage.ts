@@ -40,7 +40,7 @@ function useInitialSearch(searchNow: () => void) {
   const screenClass = useScreenClass()
 
   /** Opens a book on its own page, since only wide screens show it beside the results. "Back" leads to the results. */
-  async function openBookPage(bookId: string, textForBack: string) {
+  async function redirectToBookPage(bookId: string, textForBack: string) {
     await router.replace({ query: { q: textForBack } })
     await router.push(`/book/${bookId}`)
   }
@@ -48,8 +48,9 @@ function useInitialSearch(searchNow: () => void) {
   const textInUrl = firstQueryValue(route.query.q)
   const bookIdInUrl = firstQueryValue(route.query.book)
   const hasSidePanel = screenClass.value === 'wide'
-  if (textInUrl && bookIdInUrl && !hasSidePanel) {
-    void openBookPage(bookIdInUrl, textInUrl)
+  const shouldOpenBookPage = textInUrl && bookIdInUrl && !hasSidePanel
+  if (shouldOpenBookPage) {
+    void redirectToBookPage(bookIdInUrl, textInUrl)
   } else if (textInUrl && textInUrl !== store.query) {
     store.query = textInUrl
     searchNow()
