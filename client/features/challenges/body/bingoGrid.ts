@@ -7,9 +7,9 @@ import { stampSvg } from '@/utils/stamps/stampSvg'
 import { contentLeft, contentWidth, wordsOf, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { BingoBody } from './cardBody'
 
-const columns = 5
+const squaresPerSide = 5
 const gap = 6
-const squareWidth = (contentWidth - (columns - 1) * gap) / columns
+const squareWidth = (contentWidth - (squaresPerSide - 1) * gap) / squaresPerSide
 const squareHeightAt = (scale: number) => 60 * scale
 const textColour = '#1A0F17'
 const stampSeeds = [0, 1, 2, 3]
@@ -20,7 +20,7 @@ const stampRotation = (index: number) => 37 * index % 30 - 18
 /** Draws a bingo card, with stamps on finished squares. */
 export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFreeOfStars }: BlockContext): CardBlock {
   const squareHeight = squareHeightAt(scale)
-  const height = columns * squareHeight + (columns - 1) * gap
+  const height = squaresPerSide * squareHeight + (squaresPerSide - 1) * gap
 
   function drawSquareAndClipToIt(text: string, left: number, top: number) {
     roundedRectPath(ctx, left, top, squareWidth, squareHeight, 9)
@@ -45,7 +45,7 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, scale, keepFreeOfS
       keepFreeOfStars(contentLeft, top, contentWidth, height)
       const stampImages = await Promise.all(stampSeeds.map(seed => svgToImage(stampSvg(stamp, { size: 200, seed }))))
       cells.forEach(({ text, done }, index) => {
-        const [row, column] = [Math.floor(index / columns), index % columns]
+        const [row, column] = [Math.floor(index / squaresPerSide), index % squaresPerSide]
         const squareLeft = contentLeft + column * (squareWidth + gap)
         const squareTop = top + row * (squareHeight + gap)
         const stampImage = stampImages[index % stampImages.length]

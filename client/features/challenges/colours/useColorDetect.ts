@@ -7,11 +7,11 @@ let sharedSetting: Ref<boolean> | undefined
 /** Whether Ruvo suggests the colours of covers, stored on the device. */
 export function useColorDetect() {
   sharedSetting ??= ref(readStoredText(storageKey) !== '0')
-  const isDetecting = sharedSetting
+  const isDetectionOn = sharedSetting
   return computed({
-    get: () => isDetecting.value,
+    get: () => isDetectionOn.value,
     set(isOn) {
-      isDetecting.value = isOn
+      isDetectionOn.value = isOn
       writeStoredText(storageKey, isOn ? '1' : '0')
     },
   })

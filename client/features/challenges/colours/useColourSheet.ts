@@ -25,7 +25,7 @@ export function useColourSheet({ bookId, onSaved }: Options) {
   const book = computed(() => library.books.get(bookId() ?? '') ?? null)
   const pickedColour = ref<CoverColour | null>(null)
   watch(bookId, () => { pickedColour.value = null })
-  const { isMissing, suggestion } = useColourSuggestion(bookId)
+  const { isBookMissing, suggestion } = useColourSuggestion(bookId)
   const savedColour = computed(() => coverColorName(book.value?.coverColor))
   const selectedColour = computed(() => pickedColour.value ?? savedColour.value ?? suggestion.value)
 
@@ -42,7 +42,7 @@ export function useColourSheet({ bookId, onSaved }: Options) {
     },
   })
 
-  return { book, isMissing, suggestion, pickedColour, selectedColour, busy, save }
+  return { book, isBookMissing, suggestion, pickedColour, selectedColour, busy, save }
 }
 
 /** Loads a book into the library store, and suggests the main colour of its cover if the reader wants suggestions. */
@@ -50,7 +50,7 @@ function useColourSuggestion(bookId: () => Id | null) {
   const library = useLibraryStore()
   const ui = useUiStore()
   const wantsSuggestions = useColorDetect()
-  const isMissing = ref(false)
+  const isBookMissing = ref(false)
   const suggestion = ref<CoverColour | null>(null)
 
   const startCall = latestOnly()
@@ -65,16 +65,16 @@ function useColourSuggestion(bookId: () => Id | null) {
       const mainColour = await detectCoverColor(book)
       if (isLatestCall()) suggestion.value = coverColorName(mainColour)
     } catch (error) {
-      if (isLatestCall()) isMissing.value = isNotFound(error)
+      if (isLatestCall()) isBookMissing.value = isNotFound(error)
       throw error
     }
   }
   watch(bookId, () => {
     suggestion.value = null
-    isMissing.value = false
+    isBookMissing.value = false
     loadAndSuggest().catch(ui.apiError)
   }, { immediate: true })
   useAutoRefetch(loadAndSuggest)
 
-  return { isMissing, suggestion }
+  return { isBookMissing, suggestion }
 }

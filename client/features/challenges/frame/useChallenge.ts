@@ -33,7 +33,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   booksChanged.on(invalidate)
 
   const currentId = computed(() => toValue(id))
-  const shownChallenge = useShownChallenge(challenges, currentId)
+  const shownChallenge = useCurrentOrPreviousChallenge(challenges, currentId)
   const failed = computed(() => !!failures.value[currentId.value])
 
   async function load() {
@@ -71,7 +71,9 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
 }
 
 /** Returns the current challenge, or the previous one until the current one has loaded. */
-function useShownChallenge(challenges: Readonly<Ref<Partial<Record<Id, Challenge>>>>, currentId: Readonly<Ref<Id>>) {
+function useCurrentOrPreviousChallenge(
+  challenges: Readonly<Ref<Partial<Record<Id, Challenge>>>>, currentId: Readonly<Ref<Id>>,
+) {
   const hasLoaded = computed(() => !!challenges.value[currentId.value])
   const shownId = ref<Id>('')
   watch([currentId, hasLoaded], () => {

@@ -10,7 +10,7 @@ import { startableChallenges, type StartableChallenge } from '@/utils/challenges
 import { dayKey } from '@/utils/dates/days'
 import { seasonOfMonth } from '@/utils/dates/seasons'
 import { challengePath } from '../frame/paths'
-import { useChallenge } from '../frame/useChallenge'
+import { useChallenge, type ChallengeHandle } from '../frame/useChallenge'
 
 const maxCollapsedRows = 3
 
@@ -29,22 +29,26 @@ export function useChallengesPage() {
   const completedOrExpired = computed(() => overview.value?.completed ?? [])
   return {
     overview, failed, season, active, completedOrExpired,
-    ...useExpandableList(active, completedOrExpired),
+    pastGroups: usePastGroups(completedOrExpired),
+    ...useExpandableList(active),
     ...useSelectedChallenge(active, completedOrExpired),
     ...useStartSheet(),
   }
 }
 
-type Challenges = Readonly<Ref<ChallengeSummary[]>>
+type ChallengesRef = Readonly<Ref<ChallengeSummary[]>>
 
 /** Shows a few active challenges, or all challenges if the reader expands the list. */
-function useExpandableList(active: Challenges, completedOrExpired: Challenges) {
-  const { t } = useTranslate()
+function useExpandableList(active: ChallengesRef) {
   const isExpanded = ref(false)
   const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, maxCollapsedRows))
+  return { isExpanded, visibleActive }
+}
 
-  /** Completed challenges, followed by those that expired unfinished, grouped by year. */
-  const pastGroups = computed(() => {
+/** Returns completed challenges as one group, followed by those that expired unfinished, grouped by year. */
+function usePastGroups(completedOrExpired: ChallengesRef) {
+  const { t } = useTranslate()
+  return computed(() => {
     const completed = completedOrExpired.value.filter(({ status }) => status === 'completed')
     const expired = completedOrExpired.value.filter(({ status }) => status !== 'completed')
     const years = [...new Set(expired.map(({ year }) => year))]
@@ -52,12 +56,10 @@ function useExpandableList(active: Challenges, completedOrExpired: Challenges) {
       ({ title: String(year), challenges: expired.filter(challenge => challenge.year === year) }))
     return [{ title: t('challenges.completed'), challenges: completed }, ...expiredByYear]
   })
-  return { isExpanded, visibleActive, pastGroups }
 }
 
 /** Loads the selected challenge, by default the first one, if there is room for it beside the list. */
-function useSelectedChallenge(active: Challenges, completedOrExpired: Challenges) {
-  const { load: reloadList } = useChallengesStore()
+function useSelectedChallenge(active: ChallengesRef, completedOrExpired: ChallengesRef) {
   const { wide } = useScreenFlags()
 
   const lastSelectedId = ref<Id | null>(null)
@@ -68,21 +70,25 @@ function useSelectedChallenge(active: Challenges, completedOrExpired: Challenges
     return selected?.id ?? null
   })
   const isSplit = computed(() => wide.value && selectedId.value !== null)
-  const openId = computed(() => isSplit.value ? selectedId.value : null)
-  const openChallenge = useChallenge(() => selectedId.value ?? '')
-  watch(openId, id => {
+  const idInSidePanel = computed(() => isSplit.value ? selectedId.value : null)
+  const selectedChallenge = useChallenge(() => selectedId.value ?? '')
+  watch(idInSidePanel, id => {
     if (!id) return
     // Keep the challenge selected when it is completed and moves in the list.
     select(id)
-    void openChallenge.load()
+    void selectedChallenge.load()
   }, { immediate: true })
+  reloadListOnProgress(selectedChallenge)
+  return { select, selectedId, isSplit, selectedChallenge }
+}
 
-  watch(openChallenge.detail, (current, previous) => {
+function reloadListOnProgress({ detail: challenge }: ChallengeHandle) {
+  const { load: reloadList } = useChallengesStore()
+  watch(challenge, (current, previous) => {
     if (!current || current.id !== previous?.id) return
     const hasProgressChanged = current.percent !== previous.percent || current.lines !== previous.lines
     if (hasProgressChanged) void reloadList()
   })
-  return { select, selectedId, isSplit, ch: openChallenge }
 }
 
 function useStartSheet() {

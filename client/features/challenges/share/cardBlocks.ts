@@ -60,8 +60,8 @@ export function medallion(
 ): CardBlock {
   const discRadius = 84 * scale
   const borderWidth = 6
-  const imageToDiscRatio = isStamp ? 96 / 112 : 116 / 136
-  const imageSize = 2 * discRadius * imageToDiscRatio
+  const [awardSizeInDesign, discSizeInDesign] = isStamp ? [96, 112] : [116, 136]
+  const imageSize = 2 * discRadius * (awardSizeInDesign / discSizeInDesign)
   return {
     height: 2 * (discRadius + borderWidth),
     async paint(top) {

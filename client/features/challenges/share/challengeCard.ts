@@ -54,17 +54,21 @@ function createFittingBlocks(data: ChallengeCardData, context: BlockContext, ava
 
   const dataWithoutCovers = { ...data, covers: [] }
   const blocksWithoutCovers = createBlocks(dataWithoutCovers, context)
-  const fullHeight = heightWithGaps(blocksWithoutCovers)
   const isFinished = data.finished !== null
-  if (isFinished || fullHeight <= availableHeight) return blocksWithoutCovers
+  if (isFinished || heightWithGaps(blocksWithoutCovers) <= availableHeight) return blocksWithoutCovers
 
-  // Height grows linearly with scale, so two heights give the scale that fits.
-  const { scale } = context
-  const heightAtHalfScale = heightWithGaps(createBlocks(dataWithoutCovers, context, scale / 2))
-  const heightPerScale = (fullHeight - heightAtHalfScale) / (scale / 2)
-  const excessHeight = fullHeight - availableHeight
-  const progressScale = scale - excessHeight / heightPerScale
+  const progressScale = progressScaleThatFits(dataWithoutCovers, context, availableHeight)
   return createBlocks(dataWithoutCovers, context, progressScale)
+}
+
+/** Height grows linearly with scale, so two heights give the scale that fits. */
+function progressScaleThatFits(data: ChallengeCardData, context: BlockContext, availableHeight: number): number {
+  const heightAt = (progressScale: number) => heightWithGaps(createBlocks(data, context, progressScale))
+  const { scale } = context
+  const fullHeight = heightAt(scale)
+  const heightPerScale = (fullHeight - heightAt(scale / 2)) / (scale / 2)
+  const excessHeight = fullHeight - availableHeight
+  return scale - excessHeight / heightPerScale
 }
 
 function createBlocks(

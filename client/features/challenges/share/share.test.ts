@@ -3,7 +3,7 @@ import type { BookBrief, Challenge, SeasonChallenge } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { defaultShareBooks, maxShareCovers, resolveShareBooks, toggleShareBook } from './chosenBooks'
 import { buildChallengeShare, buildSeasonShare } from './shareModel'
-import { useCardTexts } from './useCardTexts'
+import { useCardContent } from './useCardContent'
 
 beforeAll(loadFallbackTexts)
 afterEach(() => { vi.useRealTimers() })
@@ -94,6 +94,6 @@ test.each([
   vi.useFakeTimers()
   vi.setSystemTime(`${today}T12:00:00`)
   const each = challenge({ year: 2026, endsOn: '2026-12-31', ...fields })
-  const texts = useCardTexts().challengeTexts(buildChallengeShare(each), each)
+  const texts = useCardContent().challengeContent(buildChallengeShare(each), each)
   expect(texts).toMatchObject({ label, title, body, finished: null })
 })

@@ -55,10 +55,10 @@ type PublicProgress = Omit<ChallengeShare, 'kind' | 'days'>
 
 function publicGoalProgress({ books, count: goal }: Challenge): PublicProgress {
   const shareBooks = books.map(shareBook)
-  const publicFinishDays = shareBooks.filter(book => book.shareable).map(book => book.finishedOn ?? '').sort()
-  const done = publicFinishDays.length
+  const publicBooks = shareBooks.filter(book => book.shareable)
+  const done = publicBooks.length
   const target = goal?.target ?? 0
-  const targetReachedOn = publicFinishDays[target - 1] || null
+  const targetReachedOn = dayTargetWasReached(publicBooks, target)
   const booksExpectedByToday = goal ? goal.read - goal.ahead : 0
   const toleranceInBooks = 0.5
   return {
@@ -68,6 +68,12 @@ function publicGoalProgress({ books, count: goal }: Challenge): PublicProgress {
   }
 }
 
+function dayTargetWasReached(books: readonly ShareBook[], target: number): Day | null {
+  const finishDays = books.flatMap(({ finishedOn }) => finishedOn ?? []).sort()
+  const undatedBooks = books.length - finishDays.length
+  return finishDays[target - undatedBooks - 1] ?? null
+}
+
 function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress {
   const publicBookIds = new Set(books.filter(book => book.shareable).map(({ book }) => book.userBookId))
   const tiles = slots.map(({ key, book }) => ({ key, done: !!book && publicBookIds.has(book.userBookId) }))
@@ -75,7 +81,7 @@ function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress 
   const isFinished = doneCount > 0 && doneCount === tiles.length
   const lineCount = kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0
 
-  const booksOnBoard = booksInSlots(books, slots)
+  const booksOnBoard = booksInSlotsLatestFirst(books, slots)
   const [latestBook] = booksOnBoard
   const latestFinishDay = latestBook?.finishedOn ?? null
   return {
@@ -84,8 +90,7 @@ function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress 
   }
 }
 
-/** Returns the books on a board, the latest first. */
-function booksInSlots(books: Challenge['books'], slots: Challenge['slots']): ShareBook[] {
+function booksInSlotsLatestFirst(books: Challenge['books'], slots: Challenge['slots']): ShareBook[] {
   const idsInSlots = new Set(slots.map(({ book }) => book?.userBookId))
   return books.map(shareBook)
     .filter(({ id }) => idsInSlots.has(id))

@@ -19,19 +19,17 @@ export function useCardBody() {
   const daysLeftText = (days: number) => days > 0 ? t('challengeShare.img.daysLeft', days) : ''
 
   function goalBody({ done, total, onTrack }: ChallengeShare, daysLeft: string): CardBody {
-    const booksRead = formatNumber(done)
+    const bookCount = formatNumber(done)
     const hasGoal = total > 0
     if (!hasGoal) {
-      return { kind: 'ring', value: null, big: booksRead, sub: t('challengeShare.img.read', done), status: daysLeft }
+      const caption = t('challengeShare.img.read', done)
+      return { kind: 'ring', value: null, big: bookCount, sub: caption, status: daysLeft }
     }
+    const finishedFraction = done / total
+    const caption = t('challengeShare.img.ofBooks', { n: formatNumber(total) }, total)
     const pace = t(`challengeShare.img.${onTrack ? 'onTrack' : 'behind'}`)
-    return {
-      kind: 'ring',
-      value: done / total,
-      big: booksRead,
-      sub: t('challengeShare.img.ofBooks', { n: formatNumber(total) }, total),
-      status: [pace, daysLeft].filter(Boolean).join(' · '),
-    }
+    const status = [pace, daysLeft].filter(Boolean).join(' · ')
+    return { kind: 'ring', value: finishedFraction, big: bookCount, sub: caption, status }
   }
 
   function challengeBody(progress: ChallengeShare, challenge: Challenge, stampSeason: Season): CardBody {

@@ -11,33 +11,34 @@ import { challengePath } from '../frame/paths'
 import { drawChallengeCard } from './challengeCard'
 import { defaultShareBooks, maxShareCovers, resolveShareBooks } from './chosenBooks'
 import { buildChallengeShare, buildSeasonShare, type ChallengeShare } from './shareModel'
-import { useCardTexts } from './useCardTexts'
+import { useCardContent } from './useCardContent'
 
 /** Share image of the challenge in the page's URL, or of the season challenge. */
 export function useChallengeShare() {
   const id = String(useRoute().params.id)
-  const { failed, progress, cardTexts } = usePublicProgress(id)
-  const { hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers } = useCoverChoice(progress)
-  const willProbablyHaveCovers = guessHasCovers(id)
-  const card = computed(() => cardTexts.value && { ...cardTexts.value, covers: covers.value })
+  const { failed, progress, cardContent } = useSharedChallenge(id)
+  const { canShowCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers } = useCoverChoice(progress)
+  const willProbablyShowCovers = guessHasCovers(id)
+  const card = computed(() => cardContent.value && { ...cardContent.value, covers: covers.value })
 
   return {
-    failed, progress, hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks,
-    isLoadingBooks: computed(() => !progress.value && willProbablyHaveCovers),
+    failed, progress, canShowCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks,
+    showsBookPlaceholders: computed(() => !progress.value && willProbablyShowCovers),
     cardProps: computed(() => composerProps(card.value, drawChallengeCard)),
     back: id === 'season' ? '/challenges/season' : challengePath(id),
     filename: computed(() => `ruvo-uitdaging-${progress.value?.kind ?? id}`),
-    title: computed(() => cardTexts.value?.title ?? ''),
+    title: computed(() => cardContent.value?.title ?? ''),
   }
 }
 
-/** Loads a challenge, and returns the progress that others may see, with the texts of the image. */
-function usePublicProgress(id: Id) {
-  const { challengeTexts, seasonTexts } = useCardTexts()
+/** Loads a challenge, and returns the progress that others may see, with the content of the image. */
+function useSharedChallenge(id: Id) {
+  const { challengeContent, seasonContent } = useCardContent()
   const query = () => ({ today: dayKey() })
   const seasonRecord = serverRecord(() => call('GET /challenges/season', { query: query() }))
   const challengeRecord = serverRecord(() => call('GET /challenges/:id', { params: { id }, query: query() }))
-  const { load, failed } = id === 'season' ? seasonRecord : challengeRecord
+  const isSeason = id === 'season'
+  const { load, failed } = isSeason ? seasonRecord : challengeRecord
   const ui = useUiStore()
   onMounted(() => load().catch(ui.apiError))
 
@@ -47,17 +48,17 @@ function usePublicProgress(id: Id) {
     if (season.value) return buildSeasonShare(season.value)
     return challenge.value && buildChallengeShare(challenge.value)
   })
-  const cardTexts = computed(() => {
+  const cardContent = computed(() => {
     if (!progress.value) return null
-    if (season.value) return seasonTexts(progress.value, season.value)
-    return challenge.value && challengeTexts(progress.value, challenge.value)
+    if (season.value) return seasonContent(progress.value, season.value)
+    return challenge.value && challengeContent(progress.value, challenge.value)
   })
-  return { failed, progress, cardTexts }
+  return { failed, progress, cardContent }
 }
 
 /** Lets the reader choose the covers in the image. Only reading goals and finished challenges have covers. */
 function useCoverChoice(progress: Readonly<Ref<ChallengeShare | null>>) {
-  const hasCovers = computed(() => progress.value?.kind === 'count' || !!progress.value?.finished)
+  const canShowCovers = computed(() => progress.value?.kind === 'count' || !!progress.value?.finished)
   const isShowingCovers = ref(true)
   const maxBooks = computed(() => progress.value ? maxShareCovers(progress.value) : 0)
 
@@ -67,10 +68,10 @@ function useCoverChoice(progress: Readonly<Ref<ChallengeShare | null>>) {
   const chosenBooks = computed(() => resolveShareBooks(progress.value?.books ?? [], chosenIds.value, maxBooks.value))
 
   const covers = computed(() => {
-    if (!hasCovers.value || !isShowingCovers.value) return []
+    if (!canShowCovers.value || !isShowingCovers.value) return []
     return chosenBooks.value.map(({ title, author, coverUrl }) => ({ title, author, coverUrl }))
   })
-  return { hasCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers }
+  return { canShowCovers, isShowingCovers, maxBooks, chosenIds, chosenBooks, covers }
 }
 
 /** Guesses from the list of challenges whether the image can have covers, before the challenge has loaded. */

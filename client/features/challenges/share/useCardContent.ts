@@ -17,28 +17,30 @@ const badgeIcons = { count: 'check', abc: 'list', color: 'drop', genre: 'grid', 
 const awardWidthPx = 288
 
 /** Creates the content of a challenge's share image with translated texts. */
-export function useCardTexts() {
+export function useCardContent() {
   const { t } = useTranslate()
   const { challengeBody, seasonBody } = useCardBody()
   const { buildCardFinish } = useCardFinish()
 
   const seasonAndYear = (season: Season, year: number) => `${t(`stamps.kind.${season}`)} ${year}`
+  const periodLabel = ({ season, endsOn, year }: Challenge) =>
+    season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year)
 
-  function challengeTexts(progress: ChallengeShare, challenge: Challenge) {
-    const { kind, endsOn, year } = challenge
+  function challengeContent(progress: ChallengeShare, challenge: Challenge) {
+    const { kind } = challenge
     // A season card keeps its season, even if it is shared in another season.
-    const season = challenge.season ?? seasonOfMonth(new Date())
+    const stampSeason = challenge.season ?? seasonOfMonth(new Date())
     const highestLevel = kind === 'bingo' ? 2 : 1
     const badge = { icon: badgeIcons[kind], levels: highestLevel, level: highestLevel }
     return {
-      label: challenge.season ? seasonAndYear(season, seasonOf(endsOn).year) : String(year),
-      title: translateLabel(t, challengeTitle(challenge, season)),
+      label: periodLabel(challenge),
+      title: translateLabel(t, challengeTitle(challenge, stampSeason)),
       finished: buildCardFinish(progress, { svg: badgeSvg(badge, awardWidthPx, { gold: true }), stamp: false }),
-      body: challengeBody(progress, challenge, season),
+      body: challengeBody(progress, challenge, stampSeason),
     }
   }
 
-  function seasonTexts(progress: ChallengeShare, challenge: SeasonChallenge) {
+  function seasonContent(progress: ChallengeShare, challenge: SeasonChallenge) {
     const { season, year } = challenge
     return {
       label: seasonAndYear(season, year),
@@ -48,7 +50,7 @@ export function useCardTexts() {
     }
   }
 
-  return { challengeTexts, seasonTexts }
+  return { challengeContent, seasonContent }
 }
 
 /** Creates the content that replaces the progress if the challenge is finished. */
