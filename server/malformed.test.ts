@@ -30,7 +30,7 @@ it.each(routesWithBody)('%s rejects bodies that aren’t objects', async (_, rou
 
 const oddValues = [null, {}, [], [null], -1, 1e300, 0.1, '', 'a\u0000b', '\ud800', '2025-02-30', 'x'.repeat(10_000)]
 
-it.each(routesWithBody)('%s accepts a valid body, and handles odd values in each field', async (name, route) => {
+it.each(routesWithBody)('%s accepts a valid body, and never returns an internal error for invalid fields', async (name, route) => {
   const owner = await server.reader('owner')
   const records = await addOwnedRecords(server.db, owner)
   const validBody = bodyFor(route, records) ?? {}
@@ -57,7 +57,7 @@ const oddTexts = [
   '', '\0', '-1', '0', '99999999999999999999', '2025-02-30', '0001-01-01', '9999-12-31', '9999-12', '9999', 'x'.repeat(3000),
 ]
 
-it.each(routesWhere(route => route.query !== undefined))('%s handles odd query parameters', async (_, route) => {
+it.each(routesWhere(route => route.query !== undefined))('%s never returns an internal error for invalid query parameters', async (_, route) => {
   const owner = await server.reader('owner')
   const fields = route.query instanceof z.ZodObject ? Object.keys(route.query.shape) : ['format', 'set']
   const queries = fields.flatMap(field => oddTexts.map(text => ({ ...sampleParameters, [field]: text })))
@@ -71,7 +71,7 @@ it.each(routesWhere(route => route.query !== undefined))('%s handles odd query p
   }
 })
 
-it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s handles odd path parameters', async (_, route) => {
+it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s never returns an internal error for invalid path parameters', async (_, route) => {
   const owner = await server.reader('owner')
   const records = await addOwnedRecords(server.db, owner)
   for (const text of ['%ff', '%', ...oddTexts.map(encodeURIComponent)]) {

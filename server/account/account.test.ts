@@ -246,7 +246,7 @@ describe('security', () => {
     expect(me.headers.get('Set-Cookie')).toBe(cookie)
   })
 
-  it('mails a link that sets a new password only once', async () => {
+  it('mails a password reset link that works only once', async () => {
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
     await server.guest.post('/auth/password-reset', { email: ada.email })

@@ -77,7 +77,7 @@ test('a retried session returns its badges again, while home shows them only unt
   expect([await badgesOnHome(), (await badge('marathon'))?.new]).toEqual([[], false])
 })
 
-test('finishing a book returns its badge, which stays after the book is deleted', async () => {
+test('the response to finishing a book contains the new badge, which stays earned after the book is deleted', async () => {
   for (let n = 0; n < 9; n++) await addBook(server.db, ada, { title: `Book ${n}` })
   await award()
   const tenth = await addBook(server.db, ada, { status: 'reading', title: 'Tenth', pageCount: 120 })

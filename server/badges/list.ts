@@ -46,7 +46,7 @@ const showsFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 
 async function loadLastingBadges(
   db: Db, reader: Id, earnedLevels: EarnedLevels, days: ReadingDays,
 ): Promise<Achievement[]> {
-  // Badges with one level need no figure: their progress is 0 until a write earns them, and complete from then on.
+  // Badges with one level are either earned or not, so their figures aren't needed.
   const keysWithFact = badges.filter(showsFact).map(({ key }) => key)
   const progressByBadge = {
     ...await loadBadgeFigures(db, reader, { keys: [...keysWithFact, 'timedSessions', 'booksWithGenre'] }),

@@ -40,6 +40,6 @@ test.each([
   ['L’Été meurtrier', ['summer']],
   ['Jesień', ['autumn']],
   ['Spring, Summer', ['spring', 'summer']],
-])('%s names the seasons %j', (title, seasons) => {
+])('finds the seasons in the book title %s: %j', (title, seasons) => {
   expect(seasonsInText(title)).toEqual(seasons)
 })

@@ -17,7 +17,7 @@ test.each([
   ['the current year on its last day', 2025, '2025-12-31', 30, 18, 30],
   ['a future year', 2026, '2025-12-31', 0, 9, 37],
   ['a past year', 2024, '2025-07-01', 22, 18, 22],
-])('forecasts the books of %s', (_, year, today, finished, finishedRecently, expected) => {
+])('forecasts the number of books for %s', (_, year, today, finished, finishedRecently, expected) => {
   expect(forecast(year, today, finished, finishedRecently)).toBe(expected)
 })
 

@@ -97,7 +97,7 @@ test.each([
   ['quiet hours from midnight', '23:15', '00:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
   ['quiet hours after midnight', '23:15', '00:10', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
   ['the next day', '23:30', '07:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
-])('a streak warning is sent early if an hour after the reminder would be in %s', async (
+])('a streak warning is sent less than an hour after the reminder if it would otherwise be in %s', async (
   _, reminderTime, quietFrom, tooEarly, justBefore,
 ) => {
   const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })

@@ -12,9 +12,9 @@ import { buildUnsubscribeLink } from './unsubscribeLink'
 
 export interface Notice {
   kind: NotificationSwitch
-  /** The number of news, for the subject and the text. */
+  /** The number of news items, for the subject and the text. */
   count: number
-  /** Replaces the usual text of this kind. */
+  /** Replaces the default text for this kind of notice. */
   text?: string
   lines?: string[]
   /** The page that the mail links to. */

@@ -12,7 +12,7 @@ export function viewerJoins(viewer: Viewer, owner: string | null = null): SQL {
   return sql`${titleJoins(viewer)} ${coverJoins(viewer, owner)}`
 }
 
-/** The joins for the title alone: the viewer's newest reading of the work (`mine`) and their language (`viewer`). */
+/** The joins for the title: the viewer's newest reading of the work (`mine`) and their language (`viewer`). */
 export function titleJoins(viewer: Viewer): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
@@ -28,7 +28,7 @@ export function titleIn(locale: SQLWrapper) {
 }
 
 /**
- * The joins for the cover alone: the cover that the viewer chose (`chosen`) and those that they reported and no longer
+ * The joins for the cover: the cover that the viewer chose (`chosen`) and those that they reported and no longer
  * want to see (`hidden`). In a shared bookcase, pass its `owner`, whose own photos then replace the covers.
  */
 export function coverJoins(viewer: Viewer, owner: string | null = null): SQL {

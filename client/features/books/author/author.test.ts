@@ -60,7 +60,7 @@ test('turning on alerts also follows the author, and unfollowing turns alerts of
   expect(shown()).toEqual([true, true])
 })
 
-test('unfollowing an author succeeds even if turning off alerts just before fails', async () => {
+test('unfollowing an author succeeds even if an earlier request to turn off alerts fails', async () => {
   const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
   const quiet = toggleAlerts()
   const leaving = toggleFollowing()

@@ -50,7 +50,7 @@ const review = { initial: 'I', displayName: 'Ines', rating: null, text: 'He did 
 const show = (fields: Partial<BookDetail>) =>
   mount(BookDetailBody, { props: { book: detail(fields) }, global: { stubs: { RouterLink: { template: '<a><slot /></a>' } } } })
 
-test('the page of a book shows up to three moods, the pace and the warnings', async () => {
+test('the book page shows up to three moods, the pace and the warnings', async () => {
   const body = show({ moods: ['dark', 'tense', 'future' as 'sad', 'sad'], pace: 'slow', warningsCount: 1 })
   const chips = body.get('.chips')
   expect([...chips.element.children].map(chip => chip.textContent?.trim()))
@@ -132,7 +132,7 @@ test('a failure to load a book is reported once, not again after automatic retri
   expect([failed.value, ui.toasts]).toEqual([true, []])
 })
 
-test('the page of a book shows its status, even if the book was added while the page loaded', async () => {
+test('the book page shows the status of the book, even if it was added while the page loaded', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const mine = { id: 'mine', status: 'tbr', book: emma }
   const server = fakeServer()
@@ -154,7 +154,7 @@ test('the page of a book shows its status, even if the book was added while the 
   expect(detail.value).toMatchObject({ myStatus: 'dnf', myBook: { status: 'dnf' } })
 })
 
-test('the page of a book shows its status after the book is added to a shelf', async () => {
+test('the book page shows the new status after the book is added to a shelf', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const server = fakeServer({ 'GET /books/w1': emma })
   const { detail, load } = useBook('w1')

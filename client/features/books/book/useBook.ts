@@ -7,7 +7,7 @@ import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'
 import { pageColour } from './bookTexts'
 
-/** Loads a work. Until it has loaded, the data comes from the reader's library. */
+/** Loads the details of a book. Until then, its data comes from the reader's library. */
 export function useBook(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()

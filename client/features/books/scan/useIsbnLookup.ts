@@ -5,7 +5,7 @@ import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { logUnexpectedError } from '@/core/logErrors'
 
-/** Finds the book of an ISBN in the catalogue. */
+/** Looks up a book in the catalogue by its ISBN. */
 export function useIsbnLookup() {
   /** `missing` means that the catalogue doesn't have the book, and `failed` that the request failed. */
   const phase = ref<'scan' | 'looking' | 'found' | 'missing' | 'failed'>('scan')

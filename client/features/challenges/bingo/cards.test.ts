@@ -74,7 +74,7 @@ test('if the server refuses a custom bingo card, the old card and the typed text
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
 })
 
-test('the typed texts of a custom bingo card are kept, even if a template replaces the current card', async () => {
+test('the typed texts of a custom bingo card are still in the editor after a template replaces the card', async () => {
   const firstSquare = async (id: string) => {
     const { cards, server } = await openCards('custom', { id })
     return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }

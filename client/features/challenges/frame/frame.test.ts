@@ -21,7 +21,7 @@ const slot = (key: string, userBookId: string | null = null, source = userBookId
   ({ key, source, book: userBookId ? { userBookId } : null }) as ChallengeSlot
 const book = (userBookId: string, letter = '') => ({ book: { userBookId, title: userBookId }, letter }) as ChallengeBook
 
-test('a challenge stays visible until the next one has loaded, and keeps its pending changes', async () => {
+test('the open challenge stays visible until the next one has loaded, and its pending changes are saved', async () => {
   const server = fakeServer()
   const id = ref('a')
   const scope = effectScope()

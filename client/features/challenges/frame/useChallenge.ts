@@ -19,7 +19,7 @@ export interface ChallengeHandle {
   detail: Readonly<Ref<Challenge | null>>
   failed: Readonly<Ref<boolean>>
   load: () => Promise<void>
-  /** Puts a book into a slot. If the id is null, Ruvo fills the slot automatically. Returns whether that succeeded. */
+  /** Puts a book into a slot. If the id is null, Ruvo fills the slot automatically. Returns whether it was saved. */
   setSlot: (key: string, userBookId: Id | null) => Promise<boolean>
   /** Changes the challenge, by default the one on the screen. */
   patch: (fields: ChallengeChange, id?: Id) => Promise<boolean>
