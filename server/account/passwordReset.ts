@@ -41,7 +41,8 @@ export async function confirmPasswordReset(
   const hash = await hashPassword(password)
   await db.transaction(async tx => {
     // If two requests use the same link at once, the second one fails here.
-    requireReset(await tx.delete(passwordResets).where(isThisReset).returning())
+    const deletedResets = await tx.delete(passwordResets).where(isThisReset).returning()
+    requireReset(deletedResets)
     await setPassword(tx, userId, hash, reader?.sessionId)
   })
   await resetWrongPasswordCounts(services, userId, address)

@@ -93,28 +93,31 @@ export interface FilledSlot {
 export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = slotsFilledByHand(slots, picks, books)
   const pickedBookIds = new Set([...filled.values()].map(({ bookId }) => bookId))
-  const slotKeysByBook = new Map<Id, string[]>()
-  /** `triedSlots` are those whose books can't move, so that they aren't tried again. */
-  function placeBook(bookId: Id, triedSlots: Set<string>): boolean {
-    const fittingSlots = slotKeysByBook.get(bookId) ?? []
-    const freeSlot = fittingSlots.find(key => !filled.has(key))
-    const slot = freeSlot ?? fittingSlots.find(key => moveBookElsewhere(key, triedSlots))
-    if (slot === undefined) return false
-    filled.set(slot, { bookId, byHand: false })
-    return true
-  }
-  function moveBookElsewhere(slotKey: string, triedSlots: Set<string>): boolean {
-    const movableBook = filled.get(slotKey)
-    if (!movableBook || movableBook.byHand || triedSlots.has(slotKey)) return false
-    triedSlots.add(slotKey)
-    return placeBook(movableBook.bookId, triedSlots)
-  }
+  const fittingSlotsByBook = new Map<Id, string[]>()
   for (const book of books.toReversed()) {
     if (pickedBookIds.has(book.id) || filled.size === slots.length) continue
-    slotKeysByBook.set(book.id, slotKeysFor(book))
-    placeBook(book.id, new Set())
+    fittingSlotsByBook.set(book.id, slotKeysFor(book))
+    placeBook(book.id, filled, fittingSlotsByBook)
   }
   return filled
+}
+
+/** `triedSlots` are those whose books can't move, so that they aren't tried again. */
+function placeBook(
+  bookId: Id, filled: Map<string, FilledSlot>, fittingSlotsByBook: Map<Id, string[]>, triedSlots = new Set<string>(),
+): boolean {
+  const moveBookElsewhere = (slot: string): boolean => {
+    const movableBook = filled.get(slot)
+    if (!movableBook || movableBook.byHand || triedSlots.has(slot)) return false
+    triedSlots.add(slot)
+    return placeBook(movableBook.bookId, filled, fittingSlotsByBook, triedSlots)
+  }
+  const fittingSlots = fittingSlotsByBook.get(bookId) ?? []
+  const freeSlot = fittingSlots.find(slot => !filled.has(slot))
+  const slotForBook = freeSlot ?? fittingSlots.find(slot => moveBookElsewhere(slot))
+  if (slotForBook === undefined) return false
+  filled.set(slotForBook, { bookId, byHand: false })
+  return true
 }
 
 function slotsFilledByHand(slots: readonly BoardSlot[], picks: Record<string, Id>, books: readonly BoardBook[]) {

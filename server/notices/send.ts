@@ -1,7 +1,9 @@
 import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
+import type { Id } from '@contract/records'
 import { ago, dayMs, now } from '../clock'
+import type { Db } from '../db'
 import { notices } from '../db/schema'
 import { describeError } from '../log'
 import { MailError, type MailMessage } from '../mail'
@@ -27,9 +29,7 @@ export interface Notice {
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services
-  const [claimedNotice] = await db.insert(notices)
-    .values({ userId: reader.id, kind: notice.kind, key: reader.day, sentAt: now() })
-    .onConflictDoNothing().returning({ id: notices.id })
+  const claimedNotice = await claimNotice(db, reader, notice.kind)
   if (!claimedNotice) return
 
   const message = await buildMail(services, reader, notice)
@@ -41,6 +41,12 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
     await db.delete(notices).where(eq(notices.id, claimedNotice.id))
     throw error
   }
+}
+
+async function claimNotice(db: Db, reader: Recipient, kind: NotificationSwitch): Promise<{ id: Id } | undefined> {
+  const [newNotice] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
+    .onConflictDoNothing().returning({ id: notices.id })
+  return newNotice
 }
 
 async function buildMail(
