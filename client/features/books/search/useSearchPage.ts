@@ -49,9 +49,10 @@ function useInitialSearch(searchNow: () => void) {
   const bookIdInUrl = firstQueryValue(route.query.book)
   const hasSidePanel = screenClass.value === 'wide'
   const shouldOpenBookPage = textInUrl && bookIdInUrl && !hasSidePanel
+  const hasNewTextInUrl = textInUrl && textInUrl !== store.query
   if (shouldOpenBookPage) {
     void redirectToBookPage(bookIdInUrl, textInUrl)
-  } else if (textInUrl && textInUrl !== store.query) {
+  } else if (hasNewTextInUrl) {
     store.query = textInUrl
     searchNow()
   } else {
