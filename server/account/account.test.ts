@@ -138,7 +138,7 @@ describe('the profile', () => {
     expect(await reader.errorCode('PUT', '/me/time-zone', { timeZone })).toBe('invalid_body')
   })
 
-  it('changes only the given settings, and stamps today if it reaches the new goal', async () => {
+  it('changes only the given settings, and awards today’s stamp if the new goal is reached', async () => {
     setClock('2025-03-03T12:00:00Z')
     const reader = await server.reader('reader')
     const userBookId = await addBook(server.db, reader)

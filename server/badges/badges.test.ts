@@ -59,7 +59,7 @@ test('a session keeps its local hour after the reader’s time zone has changed'
   expect(await nightAndMorningSessions()).toEqual([1, 0])
 })
 
-test('a retried session returns its badges again, while home shows them only until they are seen', async () => {
+test('the response to a retried session contains its badges again, while home shows them only until they are seen', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
   const id = randomUUID()
   const first = await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)

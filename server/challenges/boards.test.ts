@@ -29,7 +29,7 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
-test('a book that the reader didn\'t place moves to another square if a second book fits only its square', () => {
+test('a book that the reader didn’t place moves to another square if a second book fits only its square', () => {
   const board = boardOf(challenge({ kind: 'bingo', template: 'classic' }))
   const promptOf = (key: string) => board.slots.find(slot => slot.key === key)?.prompt
   const read = [

@@ -39,7 +39,7 @@ test('a month lists its stamps with their designs, and its days off', async () =
   expect((await ada.get<StampDay>('/stamps/2025-03-04')).kind).toBe('romance')
 })
 
-test('a lower threshold earns a stamp for today, which stays after a higher one or a removed book', async () => {
+test('a lower threshold earns a stamp for today, which stays if the threshold rises or the book is removed', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   await read(id, '2025-03-03', 15)
   await read(id, '2025-03-04', 15)

@@ -39,7 +39,7 @@ test('a weekly streak needs one stamp a week, and lasts while the current week c
   expect(days.longestWeekStreak('2025-02-01', '2025-02-28')).toBe(1)
 })
 
-test('only the part of a streak that lies in a period counts for it', () => {
+test('the longest streak of a period counts only the stamps in that period', () => {
   const days = new ReadingDays(consecutiveDays('2025-02-20', 20), [rule])
   expect(days.longestStreak('2025-03-01', '2025-05-31')).toBe(11)
   expect(days.streakReachedOn(7, '2025-03-01', '2025-05-31')).toBe('2025-03-07')

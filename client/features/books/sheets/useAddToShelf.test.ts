@@ -9,7 +9,7 @@ import { useAddToShelf } from './useAddToShelf'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('the new shelf of a book is shown at once, and taken back if saving fails', async () => {
+test('the new shelf of a book is shown at once, and the previous one again if saving fails', async () => {
   const server = fakeServer()
   const marked = vi.fn()
   workStatusChanged.on(marked)
