@@ -18,7 +18,6 @@ export type ChangeKind = 'books' | 'covers' | 'log' | 'reviews'
 type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
 export type Figures = Partial<Record<FigureKey, number>>
 
-/** Figures that are loaded together. */
 interface FigureGroup {
   /** The frequent kinds of change that can affect these figures. */
   affectedBy: readonly ChangeKind[]

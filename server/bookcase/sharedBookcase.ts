@@ -63,10 +63,9 @@ export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
   return counted?.books ?? 0
 }
 
-/** The references that a response uses for custom shelves, by the ids of the shelves. */
-type ShelfRefs = ReadonlyMap<Id, string>
+type RefByShelfId = ReadonlyMap<Id, string>
 
-function shelfRefsOfBook(refByShelfId: ShelfRefs): SQL<string[]> {
+function shelfRefsOfBook(refByShelfId: RefByShelfId): SQL<string[]> {
   const ids = sqlArray([...refByShelfId.keys()], 'uuid')
   const refs = sqlArray([...refByShelfId.values()], 'text')
   return sql`(
@@ -75,7 +74,7 @@ function shelfRefsOfBook(refByShelfId: ShelfRefs): SQL<string[]> {
     join shelf_books on shelf_books.shelf_id = shelves.id and shelf_books.user_book_id = user_books.id)`
 }
 
-const commonBookFields = (refByShelfId: ShelfRefs) => ({
+const commonBookFields = (refByShelfId: RefByShelfId) => ({
   tab: tabOfBook,
   finishedMonth: sql`left(user_books.finished_on::text, 7)`,
   addedMonth: sql`left(user_books.added_on::text, 7)`,

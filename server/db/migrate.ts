@@ -78,7 +78,8 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
 
 /**
  * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
- * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
+ * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning. `explainStartError`
+ * puts the name of the database before the error.
  */
 async function checkLocale(tx: Db) {
   if (await knowsCyrillicLetters(tx)) return

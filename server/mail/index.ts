@@ -60,8 +60,7 @@ export async function sendWithRetries(
 
 const untrustedCertificate = 'its certificate is not known here: NODE_EXTRA_CA_CERTS=FILE names one to trust'
 
-/** Explains why a connection failed, by error code. */
-const reasonsByCode: Record<string, string> = {
+const reasonsByErrorCode: Record<string, string> = {
   ECONNREFUSED: 'nothing listens at the port of SMTP_URL',
   ERR_SSL_WRONG_VERSION_NUMBER: 'the port of SMTP_URL wants smtp:// and not smtps://',
   GREETING_TIMEOUT: 'the port of SMTP_URL may want smtps:// and not smtp://',
@@ -83,7 +82,7 @@ export class MailError extends Error {
 
   constructor(error: unknown) {
     const { code = '', originalCode = '', timeoutType = '', command = '', responseCode = 0, response = '' } = error as SmtpError
-    const reason = reasonsByCode[originalCode || timeoutType]
+    const reason = reasonsByErrorCode[originalCode || timeoutType]
     const codes = [code, originalCode, responseCode].filter(Boolean).join(' ')
     super(`A mail did not go out: ${codes}${reason ? ` (${reason})` : ''}`)
     this.isTemporary = responseCode < 500

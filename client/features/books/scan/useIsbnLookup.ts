@@ -5,7 +5,6 @@ import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { logUnexpectedError } from '@/core/logErrors'
 
-/** Looks up a book in the catalogue by its ISBN. */
 export function useIsbnLookup() {
   /** `missing` means that the catalogue doesn't have the book, and `failed` that the request failed. */
   const phase = ref<'scan' | 'looking' | 'found' | 'missing' | 'failed'>('scan')

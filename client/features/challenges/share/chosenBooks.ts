@@ -7,7 +7,6 @@ export const maxShareCovers = ({ finished }: ChallengeShare) => finished ? 3 : 4
 export const defaultShareBooks = (books: readonly ShareBook[], max: number): Id[] =>
   books.filter(book => book.shareable).slice(0, max).map(({ id }) => id)
 
-/** Adds a book to the selection, or removes it if it is selected. */
 export function toggleShareBook(chosen: readonly Id[], { id, shareable }: ShareBook, max: number): Id[] {
   if (chosen.includes(id) && shareable) return chosen.filter(chosenId => chosenId !== id)
   const canAdd = shareable && chosen.length < max
