@@ -107,10 +107,11 @@ function placeBook(
   bookId: Id, filled: Map<string, FilledSlot>, fittingSlotsByBook: Map<Id, string[]>, triedSlots = new Set<string>(),
 ): boolean {
   const moveBookElsewhere = (slot: string): boolean => {
-    const movableBook = filled.get(slot)
-    if (!movableBook || movableBook.byHand || triedSlots.has(slot)) return false
+    const occupant = filled.get(slot)
+    const isMovable = occupant && !occupant.byHand && !triedSlots.has(slot)
+    if (!isMovable) return false
     triedSlots.add(slot)
-    return placeBook(movableBook.bookId, filled, fittingSlotsByBook, triedSlots)
+    return placeBook(occupant.bookId, filled, fittingSlotsByBook, triedSlots)
   }
   const fittingSlots = fittingSlotsByBook.get(bookId) ?? []
   const freeSlot = fittingSlots.find(slot => !filled.has(slot))

@@ -42,21 +42,23 @@ function buildSlot(
   return { key, source, book: recordById.get(filledSlot.bookId) ?? null, auto, prompt, text }
 }
 
+const maxLatestBooks = 6
+
 async function buildCountPart(
   db: Db, reader: Id, progress: ChallengeProgress, bookRecords: BookBrief[], today: Day,
 ): Promise<CountPart> {
   const { challenge, books } = progress
   const ahead = booksAheadOfSchedule(progress, today)
   const onTrack = !!challenge.goal && ahead >= 0
-  const forecast = await forecastBooks(db, reader, challenge, today)
+  const booksAtRecentPace = await forecastBooks(db, reader, challenge, today)
   return {
     target: challenge.goal,
     read: books.length,
     ahead,
     // A reader who is on schedule is expected to reach the goal, even if the last weeks were slow.
-    forecast: onTrack ? Math.max(challenge.goal ?? 0, forecast) : forecast,
+    forecast: onTrack ? Math.max(challenge.goal ?? 0, booksAtRecentPace) : booksAtRecentPace,
     onTrack,
     perMonth: perMonth(books),
-    latest: bookRecords.slice(0, 6),
+    latest: bookRecords.slice(0, maxLatestBooks),
   }
 }

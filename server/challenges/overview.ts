@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import { challengeKinds, type ChallengeKind } from '@contract/keys'
+import { challengeKinds } from '@contract/keys'
 import type { ChallengeOverview, Day, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import type { Db } from '../db'
@@ -45,14 +45,13 @@ function buildChallengeLists(
     .sort((a, b) => b.endsOn.localeCompare(a.endsOn))
 
   const thisYear = Number(today.slice(0, 4))
-  const isOfThisYear = ({ challenge }: ChallengeProgress, kind: ChallengeKind) =>
-    challenge.kind === kind && challenge.year === thisYear
-  const isGoalOfThisYear = (progress: ChallengeProgress) => isOfThisYear(progress, 'count')
+  const isOfThisYear = ({ challenge }: ChallengeProgress) => challenge.year === thisYear
+  const isGoalOfThisYear = (progress: ChallengeProgress) => progress.challenge.kind === 'count' && isOfThisYear(progress)
   const goalFirst = [...active.filter(isGoalOfThisYear), ...active.filter(progress => !isGoalOfThisYear(progress))]
-  const wasStartedThisYear = (kind: ChallengeKind) => challenges.some(progress => isOfThisYear(progress, kind))
+  const kindsOfThisYear = challenges.filter(isOfThisYear).map(({ challenge }) => challenge.kind)
   return {
     active: goalFirst.map(progress => summaryOf(progress, today)),
     completed: [...completed, ...expired].map(progress => summaryOf(progress, today)),
-    available: challengeKinds.filter(kind => kind === 'bingo' || !wasStartedThisYear(kind)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !kindsOfThisYear.includes(kind)),
   }
 }

@@ -22,13 +22,13 @@ export async function claimFolder(folder: string, socketScope: string): Promise<
   const owner = `${socketScope} ${randomUUID()}`
 
   const existingLock = readLock(file)
-  const ownerMayStillRun = existingLock !== null && !existingLock.startsWith(socketScope)
-  if (ownerMayStillRun) {
+  const wasUsedOutsideScope = existingLock !== null && !existingLock.startsWith(socketScope)
+  if (wasUsedOutsideScope) {
     console.log(`Another Ruvo has used the folder ${folder}. Looking whether it still does...`)
     if (await isRenewed(file, existingLock)) return false
   }
   if (!takeLock(file, owner, existingLock)) return false
-  if (ownerMayStillRun) await wait(takeoverMs)
+  if (wasUsedOutsideScope) await wait(takeoverMs)
   if (!isOwnedBy(file, owner)) return false
   keepLock(folder, file, owner)
   return true
