@@ -25,16 +25,15 @@ export interface Notice {
 
 /**
  * Sends a mail, unless the reader has had one of this kind today. The notice is stored first, so that two servers never
- * send the same mail. If the mail service fails, the notice is deleted, and the next run tries again.
+ * send the same mail. If sending fails, the notice is deleted, and the next run tries again.
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services
   const claimedNotice = await claimNotice(db, reader, notice.kind)
   if (!claimedNotice) return
 
-  const message = await buildMail(services, reader, notice)
   try {
-    await mail.send(message)
+    await mail.send(await buildMail(services, reader, notice))
   } catch (error) {
     // One rejected address must not stop the mails to other readers.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
