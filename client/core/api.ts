@@ -115,7 +115,7 @@ function requestJson<Result>(path: string, { method = 'GET', body, timeoutMs }: 
     timeoutMs,
   }, response => {
     if (response.status === 204) return undefined as Result
-    const json = parseJson(response) as Result | null
+    const json = parseJsonBody(response) as Result | null
     return json ?? throwNetworkError()
   })
 }
@@ -164,8 +164,8 @@ async function send<Result>(
   }, timeoutMs + maxUploadMs)
 
   if (!response.ok) {
-    const isServerFault = response.status === 429 || response.status >= 500
-    if (isServerFault && init.method === 'GET') void serverFailed.trigger()
+    const isTemporaryFailure = response.status === 429 || response.status >= 500
+    if (isTemporaryFailure && init.method === 'GET') void serverFailed.trigger()
     throwApiError(response)
   }
   const result = read(response)
@@ -184,11 +184,7 @@ async function fetchWithRetry(
   const isRepeatable = init.method === 'GET'
   const startedAt = performance.now()
   const abortController = new AbortController()
-  let timeout: ReturnType<typeof setTimeout> | undefined
-  const abortAfter = (ms: number) => {
-    clearTimeout(timeout)
-    timeout = setTimeout(() => abortController.abort(), ms)
-  }
+  const { abortAfter, clearTimer } = abortTimer(abortController)
   abortAfter(timeoutMs)
   let isOnlineAgain = false
   const { off: stopListening } = onlineAgain.on(() => {
@@ -206,12 +202,23 @@ async function fetchWithRetry(
     // A response to a later request shows that the device is online, and only this connection has died.
     const hasTimedOut = abortController.signal.aborted
     const hasOnlyThisConnectionDied = hasTimedOut && startedAt < latestAnsweredRequestAt
-    if (hasOnlyThisConnectionDied && isRepeatable && !isLastTry) return fetchWithRetry(url, init, timeoutMs, true)
+    const mayRetry = isRepeatable && !isLastTry
+    if (hasOnlyThisConnectionDied && mayRetry) return fetchWithRetry(url, init, timeoutMs, true)
     return throwNetworkError()
   } finally {
-    clearTimeout(timeout)
+    clearTimer()
     stopListening()
   }
+}
+
+function abortTimer(abortController: AbortController) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const clearTimer = () => clearTimeout(timer)
+  function abortAfter(ms: number) {
+    clearTimer()
+    timer = setTimeout(() => abortController.abort(), ms)
+  }
+  return { abortAfter, clearTimer }
 }
 
 /** Calls `beforeChunk` each time before it waits for the next chunk. */
@@ -229,10 +236,11 @@ async function readBody({ body }: Response, beforeChunk: () => void): Promise<Co
 
 function throwApiError(response: CompleteResponse): never {
   const { status } = response
-  const failure = parseJson(response) as { code?: string, field?: string } | null
+  const failure = parseJsonBody(response) as { code?: string, field?: string } | null
   if (!failure?.code) {
     // Proxies respond without an error code if they can't reach the server, and hotspots if they require a login.
-    if (status > 500) throwNetworkError(status)
+    const isFromProxyOrHotspot = status > 500
+    if (isFromProxyOrHotspot) throwNetworkError(status)
     throw new ApiError(status, 'unknown')
   }
   void serverResponded.trigger()
@@ -246,7 +254,7 @@ function throwNetworkError(status = 0): never {
 }
 
 /** Returns null if the body isn't valid JSON. */
-function parseJson({ chunks }: CompleteResponse): unknown {
+function parseJsonBody({ chunks }: CompleteResponse): unknown {
   const decoder = new TextDecoder()
   const texts = chunks.map(chunk => decoder.decode(chunk, { stream: true }))
   try {

@@ -12,16 +12,17 @@ export function latestOnly() {
 
 /**
  * Drops a response if a later call's response has already been applied. Unlike with `latestOnly()`, an earlier response
- * still counts if the latest call fails. Each call begins with `const isInOrder = startCall()` and checks `isInOrder()`
- * once, when its response arrives.
+ * still counts if the latest call fails. Each call begins with `const acceptInOrder = startCall()`, and applies its
+ * response only if `acceptInOrder()` returns true.
  */
 export function responsesInOrder() {
   let latestCall = 0
   let latestApplied = 0
   return function startCall() {
     const thisCall = ++latestCall
-    return function isInOrder() {
-      if (thisCall < latestApplied) return false
+    return function acceptInOrder() {
+      const isOutdated = thisCall < latestApplied
+      if (isOutdated) return false
       latestApplied = thisCall
       return true
     }

@@ -74,7 +74,10 @@ export async function connectStream() {
   const startedAt = Date.now()
   try {
     await withStreamSlot(async () => {
-      for await (const { event, data } of receiveEvents(thisConnection)) dispatchStreamEvent(event, data)
+      for await (const { event, data } of receiveEvents(thisConnection)) {
+        forgetLaunchLoads()
+        dispatchStreamEvent(event, data)
+      }
     })
   } finally {
     const hasDropped = connection === thisConnection
@@ -157,19 +160,21 @@ function announceConnection() {
 }
 
 function dispatchStreamEvent(event: string, data: string) {
-  forgetLaunchLoads()
   if (event === 'ready') return announceConnection()
   const record = parseJson(data)
   if (record === undefined) return
-  if (event === 'message') {
-    for (const { message } of subscribers) message?.(record as ChatMessage)
-  } else if (event === 'update') {
-    const groupReadId = (record as LiveUpdate | null)?.groupReadId ?? null
-    for (const { update } of subscribers) update?.(groupReadId)
-    void refreshNeeded.trigger()
-  } else if (event === 'changed') {
-    void otherDeviceChanged.trigger()
-  }
+  if (event === 'message') announceMessage(record as ChatMessage)
+  else if (event === 'update') announceSocialUpdate(record as LiveUpdate | null)
+  else if (event === 'changed') void otherDeviceChanged.trigger()
+}
+
+function announceMessage(chatMessage: ChatMessage) {
+  for (const { message } of subscribers) message?.(chatMessage)
+}
+
+function announceSocialUpdate(liveUpdate: LiveUpdate | null) {
+  for (const { update } of subscribers) update?.(liveUpdate?.groupReadId ?? null)
+  void refreshNeeded.trigger()
 }
 
 function parseJson(text: string): unknown {

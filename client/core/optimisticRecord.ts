@@ -22,12 +22,11 @@ export function optimisticRecord<Fields extends object>(
   }
 
   async function load(request: () => Promise<Fields>): Promise<Fields> {
-    let isInOrder = () => true
-    const loaded = await loadFresh(() => {
-      isInOrder = startCall() // A repeated request counts as a new call.
-      return request()
+    const { loaded, acceptInOrder } = await loadFresh(async () => {
+      const acceptInOrder = startCall() // A repeated request counts as a new call.
+      return { loaded: await request(), acceptInOrder }
     })
-    if (!isInOrder()) return record.value ?? loaded
+    if (!acceptInOrder()) return record.value ?? loaded
     const refreshed = changes.refresh(recordOrDefaults.value, loaded)
     record.value = refreshed
     return refreshed

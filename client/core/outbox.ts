@@ -67,6 +67,8 @@ export function nextSaveNumber(): number {
   return save
 }
 
+interface Attempt { body: string, result: Promise<ProgressResult> }
+
 /**
  * Creates the function that sends readings, one after another. `onSaved` is called for every saved reading, even if the
  * returned promise has already timed out.
@@ -74,11 +76,11 @@ export function nextSaveNumber(): number {
 export function createOutbox(onSaved: (result: ProgressResult | SessionResult, readerId: Id) => void) {
   const enqueue = serialQueue()
   /** The last attempt to send each reading, if it is pending or was invalid. The same body isn't sent again. */
-  const attempts = new Map<Id, { body: string, result: Promise<ProgressResult> }>()
+  const attempts = new Map<Id, Attempt>()
   /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
   const failedIds = new Set<Id>()
 
-  function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
+  function enqueueReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
     const lastAttempt = attempts.get(reading.id)
     if (lastAttempt?.body === body) return lastAttempt.result
@@ -89,29 +91,35 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
     })
     const attempt = { body, result }
     attempts.set(reading.id, attempt)
-    const removeAttempt = () => { if (attempts.get(reading.id) === attempt) attempts.delete(reading.id) }
     result.then(saved => {
-      removeAttempt()
+      removeAttempt(reading.id, attempt)
       removeStoredReading(reading.id, body)
       onSaved(saved, readerId)
-    }, error => {
-      const failure = classifyFailure(error)
-      const hasServerResponded = failure !== 'offline'
-      if (hasServerResponded) failedIds.add(reading.id)
-      const maySendSameBodyAgain = failure !== 'invalid'
-      if (maySendSameBodyAgain) removeAttempt()
-      // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
-      const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
-      if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, body)
-    })
+    }, error => handleFailure(error, reading, attempt))
     return result
+  }
+
+  function handleFailure(error: unknown, reading: ReadingEntry, attempt: Attempt) {
+    const failure = classifyFailure(error)
+    const hasServerResponded = failure !== 'offline'
+    if (hasServerResponded) failedIds.add(reading.id)
+    const maySendSameBodyAgain = failure !== 'invalid'
+    if (maySendSameBodyAgain) removeAttempt(reading.id, attempt)
+    // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
+    const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
+    if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, attempt.body)
+  }
+
+  /** Keeps a newer attempt to send the same reading. */
+  function removeAttempt(id: Id, attempt: Attempt) {
+    if (attempts.get(id) === attempt) attempts.delete(id)
   }
 
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     storeUnsent(readerId, reading)
     // The timeout includes the wait for earlier readings in the queue.
     const timeout = promiseTimeout(timeoutMs).then((): never => { throw new ApiError(0, 'offline') })
-    return Promise.race([send(readerId, reading), timeout])
+    return Promise.race([enqueueReading(readerId, reading), timeout])
   }
 }
 

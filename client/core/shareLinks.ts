@@ -36,12 +36,12 @@ const returnKey = 'ruvo.returnTo'
 
 /** Stores the public bookcase that a guest leaves to sign up or in, so that they can return. Ignores other paths. */
 export function rememberReturnTo(path: string) {
-  if (isCasePath(path)) storeForTab(returnKey, path)
+  if (isCasePath(path)) saveToSessionStorage(returnKey, path)
 }
 
 /** Returns the stored bookcase and removes it. */
 export function takeReturnTo(): string | null {
-  const path = takeFromTab(returnKey)
+  const path = takeFromSessionStorage(returnKey)
   return path && isCasePath(path) ? path : null
 }
 
@@ -56,12 +56,12 @@ const isInvitationPath = (path: string) =>
 
 /** Stores the page that a guest can see only after signing up or in. Ignores paths that aren't invitations. */
 export function rememberInvitation(path: string) {
-  if (isInvitationPath(path)) storeForTab(invitationKey, path)
+  if (isInvitationPath(path)) saveToSessionStorage(invitationKey, path)
 }
 
 /** Returns the page to open after signing up or in, and removes it. */
 export function takeRedirect(): string | null {
-  const invitation = takeFromTab(invitationKey)
+  const invitation = takeFromSessionStorage(invitationKey)
   return takeReturnTo() ?? (invitation && isInvitationPath(invitation) ? invitation : null)
 }
 
@@ -85,7 +85,7 @@ export function restoreRedirect() {
   writeStoredText(otherTabKey, null)
 }
 
-function storeForTab(key: string, path: string) {
+function saveToSessionStorage(key: string, path: string) {
   try {
     sessionStorage.setItem(key, path)
   } catch {
@@ -93,7 +93,7 @@ function storeForTab(key: string, path: string) {
   }
 }
 
-function takeFromTab(key: string): string | null {
+function takeFromSessionStorage(key: string): string | null {
   try {
     const path = sessionStorage.getItem(key)
     sessionStorage.removeItem(key)

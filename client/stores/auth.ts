@@ -71,26 +71,30 @@ export const useAuthStore = defineStore('auth', () => {
 
   async function load(force = false): Promise<CurrentUser | null> {
     if (loaded.value && !force) return me.value
-    return dedupeDuringLaunch('me', async () => {
-      const changesAtStart = sessionChanges
-      const isOutdated = () => sessionChanges !== changesAtStart
-      try {
-        if (isSignOutPending()) await sendSignOut()
-        const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
-        if (!isOutdated()) setReader(withPendingSettings(user))
-      } catch (error) {
-        if (isOutdated()) return me.value
-        const isSignedOut = error instanceof ApiError && error.code === 'unauthorized'
-        if (!isSignedOut) {
-          isReaderUnknown.value ||= !loaded.value
-          throw error
-        }
-        await removeReader()
-      } finally {
-        loaded.value = true
-      }
-      return me.value
-    })
+    return dedupeDuringLaunch('me', loadReader)
+  }
+
+  async function loadReader() {
+    const changesAtStart = sessionChanges
+    const hasSessionChanged = () => sessionChanges !== changesAtStart
+    try {
+      if (isSignOutPending()) await sendSignOut()
+      const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
+      if (!hasSessionChanged()) setReader(withPendingSettings(user))
+    } catch (error) {
+      if (!hasSessionChanged()) await handleLoadError(error)
+    } finally {
+      loaded.value = true
+    }
+    return me.value
+  }
+
+  async function handleLoadError(error: unknown) {
+    const isSignedOut = error instanceof ApiError && error.code === 'unauthorized'
+    if (isSignedOut) return removeReader()
+    const isFirstLoad = !loaded.value
+    if (isFirstLoad) isReaderUnknown.value = true
+    throw error
   }
 
   /** Returns the loaded reader with the pending changes to their settings. */

@@ -18,10 +18,12 @@ export function useAutoRefetch(load: () => unknown) {
       ui.handleRefreshError(error)
     }
   }
-  const changeCount = ref(0)
-  changedElsewhere.on(() => { changeCount.value++ })
-  // One watcher for all reasons, since several occur at once when the reader comes back.
-  watch([useCurrentTime(), () => reconnect.mayRefetch, changeCount], () => { if (ui.online) void refresh() })
+  const currentTime = useCurrentTime()
+  const changesElsewhere = ref(0)
+  changedElsewhere.on(() => { changesElsewhere.value++ })
+  // Use one watcher for all reasons, since several occur at once when the reader comes back.
+  const refetchReasons = [currentTime, () => reconnect.mayRefetch, changesElsewhere]
+  watch(refetchReasons, () => { if (ui.online) void refresh() })
 }
 
 /** Refetches only if called during a page's setup. Stores outlive pages, so their data may not be visible. */

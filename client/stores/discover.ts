@@ -104,7 +104,11 @@ export const useDiscoverStore = defineStore('discover', () => {
     onOtherShelf.value[workId] = !!status && status !== 'tbr'
     // The server's status is outdated while the reader is adding or removing the work.
     if (pendingWorkIds.has(workId)) return
-    if (status === 'tbr' && userBookId) added.value[workId] = userBookId
+    setTbrBook(workId, status === 'tbr' ? userBookId : null)
+  }
+
+  function setTbrBook(workId: Id, userBookId: Id | null | undefined) {
+    if (userBookId) added.value[workId] = userBookId
     else delete added.value[workId]
   }
 
@@ -122,17 +126,16 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   /** Adds a work to the TBR shelf, or removes it. */
-  async function toggleWant({ id: workId }: Pick<Book, 'id'>) {
+  async function toggleTbr({ id: workId }: Pick<Book, 'id'>) {
     if (pendingWorkIds.has(workId)) return
     pendingWorkIds.add(workId)
-    const userBookId = added.value[workId]
+    const previousBookId = added.value[workId]
     try {
-      await (userBookId ? removeFromTbr(workId, userBookId) : addToTbr(workId))
+      await (previousBookId ? removeFromTbr(workId, previousBookId) : addToTbr(workId))
     } catch (error) {
-      const wasRemovedElsewhere = userBookId && isNotFound(error)
+      const wasRemovedElsewhere = previousBookId && isNotFound(error)
       if (wasRemovedElsewhere) return
-      if (userBookId) added.value[workId] = userBookId
-      else delete added.value[workId]
+      setTbrBook(workId, previousBookId)
       ui.apiError(error)
     } finally {
       pendingWorkIds.delete(workId)
@@ -173,7 +176,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   return {
     pages: pages.values, failed: pages.failed, bestsellers: bestsellers.value, bestsellersFailed: bestsellers.failed,
     added, hidden, rated, why,
-    load, fetch, loadBestsellers, loadWhy, isAdded, isOnOtherShelf, canSuggest, markOnList, toggleWant, dismiss, rate,
+    load, fetch, loadBestsellers, loadWhy, isAdded, isOnOtherShelf, canSuggest, markOnList, toggleWant: toggleTbr,
+    dismiss, rate,
   }
 })
 

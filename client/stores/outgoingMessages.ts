@@ -33,8 +33,15 @@ const conversationKey = ({ readId, topic }: Conversation) => `${readId}/${topic}
 
 const inOrderOfWriting = (a: PendingMessage, b: PendingMessage) => a.earlier - b.earlier
 
+/** Separates failed messages and newer text in an input field. */
+const separator = ' '
+
 /** The key contains the reader's id, since several readers may share a device. */
 const storageKey = (readerId: Id, conversation = '') => `ruvo.unsentWords.${readerId}/${conversation}`
+
+const readConversations = (readerId: Id) => storedKeys(storageKey(readerId))
+  .flatMap(key => readStoredJson<StoredConversation>(key) ?? [])
+  .map(({ place, back, own }) => ({ conversation: place, unsentMessages: back, newText: own }))
 
 /**
  * Messages that the server hasn't confirmed, and drafts. Both survive leaving the page. Each message keeps its id, so
@@ -47,40 +54,42 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   const drafts = ref<Record<string, string>>({})
   /** Failed messages that were returned to each input field, oldest first. They come before any newer text. */
   const failedMessages = new Map<string, readonly PendingMessage[]>()
-  let messageCount = 0
+  /** The value of `earlier` for the next message. */
+  let writtenMessages = 0
   let enqueue = serialQueue()
   const messageSaved = createEventHook<ChatMessage>()
 
   const auth = useAuthStore()
   const draftOf = (conversation: Conversation) => drafts.value[conversationKey(conversation)] ?? ''
 
-  /** Restores the reader's stored drafts and unsent messages to the input fields. */
-  function restoreInputFields() {
+  /** Replaces all messages and drafts by those that are stored for the reader. Unsent messages become drafts again. */
+  function restoreDrafts() {
     unsent.value = []
     drafts.value = {}
     failedMessages.clear()
     enqueue = serialQueue()
-    const keys = auth.me ? storedKeys(storageKey(auth.me.id)) : []
-    const storedConversations = keys.flatMap(key => readStoredJson<StoredConversation>(key) ?? [])
-    for (const { place: conversation, back: unsentMessages, own: newText } of storedConversations) {
+    if (!auth.me) return
+    for (const { conversation, unsentMessages, newText } of readConversations(auth.me.id)) {
       setFailedMessages(conversation, unsentMessages, newText)
-      messageCount = Math.max(messageCount, ...unsentMessages.map(({ earlier: messagesBefore }) => messagesBefore + 1))
+      for (const { earlier } of unsentMessages) writtenMessages = Math.max(writtenMessages, earlier + 1)
     }
   }
-  readerChanged.on(restoreInputFields)
-  watch(() => auth.me?.id, restoreInputFields, { immediate: true, flush: 'sync' })
+  readerChanged.on(restoreDrafts)
+  watch(() => auth.me?.id, restoreDrafts, { immediate: true, flush: 'sync' })
 
   function storeConversation(conversation: Conversation) {
     if (!auth.me) return
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    const key = conversationKey(conversation)
-    const pendingMessages = unsent.value
-      .filter(({ groupReadId: readId, topic }) => conversationKey({ readId, topic }) === key)
+    const unsentMessages = [...failed, ...pendingMessagesIn(conversation)].sort(inOrderOfWriting)
+    const isEmpty = !unsentMessages.length && !newText
+    const stored: StoredConversation = { place: conversation, back: unsentMessages, own: newText }
+    writeStoredJson(storageKey(auth.me.id, conversationKey(conversation)), isEmpty ? null : stored)
+  }
+
+  function pendingMessagesIn(conversation: Conversation): PendingMessage[] {
+    return unsent.value
+      .filter(({ groupReadId, topic }) => groupReadId === conversation.readId && topic === conversation.topic)
       .map(({ id, body, earlier }) => ({ id, body, earlier }))
-    const messages = [...failed, ...pendingMessages].sort(inOrderOfWriting)
-    const stored: StoredConversation = { place: conversation, back: messages, own: newText }
-    const isEmpty = !messages.length && !newText
-    writeStoredJson(storageKey(auth.me.id, key), isEmpty ? null : stored)
   }
 
   function setDraft(conversation: Conversation, text: string) {
@@ -88,22 +97,22 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     storeConversation(conversation)
   }
 
-  /** Splits a text into failed messages that the reader hasn't edited, and the rest. */
-  function splitDraft(conversation: Conversation, text: string): { failed: PendingMessage[], newText: string } {
+  /** Splits a draft into the failed messages at its beginning that the reader hasn't edited, and the rest. */
+  function splitDraft(conversation: Conversation, draft: string): { failed: PendingMessage[], newText: string } {
     const failed: PendingMessage[] = []
-    let remainingText = text
+    let remainingText = draft
     for (const message of failedMessages.get(conversationKey(conversation)) ?? []) {
-      const isUnedited = remainingText === message.body || remainingText.startsWith(`${message.body} `)
-      if (!isUnedited) continue
+      const startsWithMessage = `${remainingText}${separator}`.startsWith(`${message.body}${separator}`)
+      if (!startsWithMessage) continue
       failed.push(message)
-      remainingText = remainingText.slice(message.body.length + 1)
+      remainingText = remainingText.slice(message.body.length + separator.length)
     }
     return { failed, newText: remainingText }
   }
 
   function setFailedMessages(conversation: Conversation, failed: readonly PendingMessage[], newText: string) {
     failedMessages.set(conversationKey(conversation), failed)
-    setDraft(conversation, [...failed.map(({ body }) => body), newText].filter(Boolean).join(' '))
+    setDraft(conversation, [...failed.map(({ body }) => body), newText].filter(Boolean).join(separator))
   }
 
   /** Returns a failed message to the input field, in the original order. The same text isn't added twice. */
@@ -118,7 +127,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   async function send(conversation: Conversation, text: string, author: Person) {
     const { failed, newText } = splitDraft(conversation, text)
     failedMessages.delete(conversationKey(conversation))
-    const messages = newText ? [...failed, { id: randomUuid(), body: newText, earlier: messageCount++ }] : failed
+    const messages = newText ? [...failed, { id: randomUuid(), body: newText, earlier: writtenMessages++ }] : failed
     await Promise.all(messages.map(message => sendOne(conversation, message, author)))
   }
 
@@ -148,15 +157,16 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
     const conversation = { readId, topic }
-    const isOtherMessage = (message: PendingMessage) => message.id !== id
+    const withoutMessage = (messages: readonly PendingMessage[]) => messages.filter(message => message.id !== id)
     const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    const isInDraft = !failed.every(isOtherMessage)
+    const isInDraft = failed.some(message => message.id === id)
     if (isInDraft) {
-      setFailedMessages(conversation, failed.filter(isOtherMessage), newText)
+      setFailedMessages(conversation, withoutMessage(failed), newText)
       return
     }
+    // If the reader has edited the failed message, its text is now a new message and stays in the draft.
     const key = conversationKey(conversation)
-    failedMessages.set(key, (failedMessages.get(key) ?? []).filter(isOtherMessage))
+    failedMessages.set(key, withoutMessage(failedMessages.get(key) ?? []))
     storeConversation(conversation)
   }
 

@@ -101,6 +101,7 @@ export const useSearchStore = defineStore('search', () => {
     try {
       const local = await loadFresh(() => call('GET /books/search', { query: { ...params, defer: 'true' } }))
       if (!isCurrent()) return
+      addToRecent(searchText)
       showLocalResults(local, searchText)
       if (local.pending) {
         remoteLoading.value = true
@@ -122,10 +123,11 @@ export const useSearchStore = defineStore('search', () => {
     results.value = local.results
     library.reapplyPendingStatuses()
     suggestion.value = local.suggestion
-    addToRecent(searchText)
-    if (!local.results.length) return
-    searched.value = searchText
-    loading.value = false
+    const canStopWaiting = local.results.length > 0
+    if (canStopWaiting) {
+      searched.value = searchText
+      loading.value = false
+    }
   }
 
   /** Adds results from the external catalogue. If it fails, the error is shown only if there are no other results. */

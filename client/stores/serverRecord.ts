@@ -29,15 +29,15 @@ export function serverRecord<Data extends object>(
   let wasRequested = false
   let currentRecord = createRecord()
 
-  /** Creates a record that can write only while it is current. So pending loads of a cleared record are ignored. */
+  /** Creates a record that can write only until it is cleared, so that its pending loads are ignored after that. */
   function createRecord() {
-    const isCurrent = () => record === currentRecord
-    const writableWhileCurrent = <Value>(target: Ref<Value>) => ({
+    const wasCleared = () => record !== currentRecord
+    const writableUntilCleared = <Value>(target: Ref<Value>) => ({
       get value() { return target.value },
-      set value(newValue) { if (isCurrent()) target.value = newValue },
+      set value(newValue) { if (!wasCleared()) target.value = newValue },
     })
     const record: OptimisticRecord<Data> = optimisticRecord<Data>(
-      writableWhileCurrent(value), writableWhileCurrent(defaults),
+      writableUntilCleared(value), writableUntilCleared(defaults),
     )
     return record
   }
@@ -51,23 +51,25 @@ export function serverRecord<Data extends object>(
     currentRecord = createRecord()
   }
   readerChanged.on(clear)
-  autoRefetchOnPage(() => wasRequested && (refresh ?? load)())
+  const refetch = refresh ?? load
+  autoRefetchOnPage(() => wasRequested && refetch())
 
   async function load(): Promise<Data> {
     const record = currentRecord
+    const wasCleared = () => record !== currentRecord
     wasRequested = true
     failed.value = false
     pendingLoads.value++
     try {
       const loaded = await record.load(request)
-      if (record === currentRecord) failed.value = false
+      if (!wasCleared()) failed.value = false // An earlier load may have failed meanwhile.
       return loaded
     } catch (error) {
-      if (record === currentRecord) failed.value = true
+      if (!wasCleared()) failed.value = true
       if (isClosed(page)) return await logAndNeverSettle(error)
       throw error
     } finally {
-      if (record === currentRecord) pendingLoads.value--
+      if (!wasCleared()) pendingLoads.value--
     }
   }
 
@@ -131,16 +133,17 @@ export function serverRecords<Key extends string | number, Data extends object>(
     const cached = values.value[key]
     if (cached && !force && !staleKeys.has(key)) return cached
     const record = recordOf(key)
+    const wasCleared = () => records.get(key) !== record
     markFailed(key, false)
     try {
       const loaded = await record.load(() => {
         staleKeys.delete(key)
         return request(key)
       })
-      if (records.get(key) === record) markFailed(key, false)
+      if (!wasCleared()) markFailed(key, false) // An earlier load may have failed meanwhile.
       return loaded
     } catch (error) {
-      if (records.get(key) === record) {
+      if (!wasCleared()) {
         staleKeys.add(key)
         markFailed(key, true)
       }

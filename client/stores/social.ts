@@ -61,9 +61,9 @@ export const useSocialStore = defineStore('social', () => {
 
   /** Updates the number in the navigation. Errors are ignored, since the next change of section loads it again. */
   const loadInvites = () => dedupeDuringLaunch('socialInvites', async () => {
-    const isInOrder = startCount()
+    const acceptInOrder = startCount()
     const { count } = await call('GET /social/invitations/count')
-    if (isInOrder()) invites.value = count
+    if (acceptInOrder()) invites.value = count
   }).catch(ignoreApiError)
 
   function showError(error: unknown) {
@@ -146,17 +146,21 @@ export const useSocialStore = defineStore('social', () => {
 
 const invitationKey = ({ groupReadId, clubId }: Invitation) => `${groupReadId ?? ''}/${clubId ?? ''}`
 
-/** Sends the answer to an invitation. Declining the current read of a club also declines the club. */
-async function sendInvitationAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
-  const query = { today: dayKey() }
-  if (groupReadId) {
-    const params = { id: groupReadId }
-    if (accept) return call('POST /social/reads/:id/accept', { params, query })
-    const isClubRead = kind === 'club' && clubId
-    return isClubRead
-      ? call('POST /social/clubs/:id/leave', { params: { id: clubId } })
-      : call('POST /social/reads/:id/decline', { params })
-  }
-  if (!clubId) return
-  return call(accept ? 'POST /social/clubs/:id/join' : 'POST /social/clubs/:id/leave', { params: { id: clubId }, query })
+async function sendInvitationAnswer(invitation: Invitation, accept: boolean) {
+  const { groupReadId, clubId } = invitation
+  if (groupReadId) return sendReadAnswer(groupReadId, invitation, accept)
+  if (clubId) return sendClubAnswer(clubId, accept)
+}
+
+/** Declining the current read of a club also declines the club. */
+async function sendReadAnswer(id: Id, { kind, clubId }: Invitation, accept: boolean) {
+  if (accept) return call('POST /social/reads/:id/accept', { params: { id }, query: { today: dayKey() } })
+  const isClubRead = kind === 'club' && clubId
+  if (isClubRead) return call('POST /social/clubs/:id/leave', { params: { id: clubId } })
+  return call('POST /social/reads/:id/decline', { params: { id } })
+}
+
+function sendClubAnswer(id: Id, accept: boolean) {
+  const answerCall = accept ? 'POST /social/clubs/:id/join' : 'POST /social/clubs/:id/leave'
+  return call(answerCall, { params: { id }, query: { today: dayKey() } })
 }

@@ -37,8 +37,8 @@ export function useBookDetail() {
   }
 
   workStatusChanged.on(({ workId, status, userBookId }) => {
-    // A book that is being added has no id yet.
-    if (workId === loaded.value?.id && (userBookId || !status)) ownBookId.value = userBookId
+    const isStillBeingAdded = status && !userBookId
+    if (workId === loaded.value?.id && !isStillBeingAdded) ownBookId.value = userBookId
   })
 
   function showCover({ coverUrl, coverTint = null }: BookCover) {

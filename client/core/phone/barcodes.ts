@@ -29,6 +29,7 @@ export async function scanBarcode({ instructions, cancel }: ScannerTexts): Promi
     return ScanResult || null
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
-    return /cancel|permission|denied/i.test(message) ? null : 'unsupported'
+    const isCancelledOrDenied = /cancel|permission|denied/i.test(message)
+    return isCancelledOrDenied ? null : 'unsupported'
   }
 }

@@ -67,17 +67,18 @@ export const useShelfStore = defineStore('shelf', () => {
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
     const isFirstMove = current.value.sort !== 'manual'
+    async function sendPlace(): Promise<ShelfLayout> {
+      // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
+      const hasOrderFromOtherDevice = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
+      const layout = previousLayout && !hasOrderFromOtherDevice ? idsOf(previousLayout) : undefined
+      const body = { tab: key, userBookId, slot, layout }
+      const saved = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
+      return saved.layout
+    }
     return arrange(key, idsOf(newLayout), async () => {
       let savedLayout: ShelfLayout = []
       // The server also sets the order to manual. Use `change()` so that all changes to the order are sent in sequence.
-      await record.change({ sort: 'manual' }, async () => {
-        // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
-        const hasOrderFromOtherDevice = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
-        const layout = previousLayout && !hasOrderFromOtherDevice ? idsOf(previousLayout) : undefined
-        const body = { tab: key, userBookId, slot, layout }
-        const saved = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
-        savedLayout = saved.layout
-      })
+      await record.change({ sort: 'manual' }, async () => { savedLayout = await sendPlace() })
       return savedLayout
     })
   }

@@ -76,14 +76,14 @@ export function useShelves() {
   })
 
   function applyTabResponse(key: string, { items, counts: newCounts }: ShelfTabBooks) {
-    const slotsOfTab = tabSlotsOf(key)
-    const pendingArrangement = arrangements.isPending(key) && slotsOfTab.value
+    const isBeingArranged = arrangements.isPending(key)
+    const newArrangement = slots.value[key]
     library.mergeBooks(items)
     slots.value = { ...slots.value, [key]: slotsOfBooks(items) }
     const statusChanges = library.pendingStatusChanges()
     serverCounts.value = applyStatusChanges(newCounts, statusChanges)
     statusChanges.forEach(addToShelfOfStatus)
-    if (pendingArrangement) slotsOfTab.value = pendingArrangement
+    if (isBeingArranged) moveBooks(key, newArrangement)
   }
 
   /** Adds a book to the front of the shelf for its new status, unless it is already there. */

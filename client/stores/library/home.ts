@@ -7,7 +7,7 @@ import type { ReadingEntry } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { bookStatusChanged, booksChanged, personBlocked, type BookStatusChange } from '../events'
 import { serverRecord } from '../serverRecord'
-import { withDayStatus, withUnsentMinutes } from './unsent'
+import { withDayStatus, withMinutesOf } from './unsent'
 
 interface Library {
   unsent: Ref<ReadingEntry[]>
@@ -21,7 +21,7 @@ interface Library {
 export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh }: Library) {
   /** The latest response. For the current state of its books, use `reading`. */
   const loadedHome = shallowRef<HomeData | null>(null)
-  const home = computed(() => loadedHome.value && withUnsentMinutes(loadedHome.value, unsent.value))
+  const home = computed(() => loadedHome.value && withMinutesOf(loadedHome.value, unsent.value))
   const pendingLoads = ref(0)
   const homeLoading = computed(() => pendingLoads.value > 0)
 
@@ -42,11 +42,11 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   }
 
   const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
-    const isInOrder = startCall()
+    const acceptInOrder = startCall()
     pendingLoads.value++
     try {
       const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), loadHomeChoice()])
-      if (isInOrder()) {
+      if (acceptInOrder()) {
         mergeBooks(data.reading)
         loadedHome.value = data
         pendingStatusChanges().forEach(addStartedBook)
@@ -63,9 +63,10 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
    */
   function setToday(today: TodayStatus, book?: UserBook, sentReadings: readonly ReadingEntry[] = []) {
     if (!loadedHome.value) return
-    const home = withUnsentMinutes(loadedHome.value, sentReadings)
-    const reading = book ? [book, ...home.reading.filter(({ id }) => id !== book.id)] : home.reading
-    loadedHome.value = withDayStatus({ ...home, reading }, today)
+    const homeWithSent = withMinutesOf(loadedHome.value, sentReadings)
+    const otherBooks = homeWithSent.reading.filter(({ id }) => id !== book?.id)
+    const booksBeingRead = book ? [book, ...otherBooks] : otherBooks
+    loadedHome.value = withDayStatus({ ...homeWithSent, reading: booksBeingRead }, today)
   }
 
   /** Adds a book that the reader has just started to the front of the list. */

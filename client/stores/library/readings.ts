@@ -71,7 +71,7 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
    * Saves progress that was entered by hand. If the server can't be reached, the device stores it. A percentage counts
    * only for a book without a page total. Without a page or percentage, the book's position stays as it is.
    */
-  function progress(
+  function saveProgress(
     userBookId: Id, page: number | undefined, minutes: number, percent?: number,
   ): Promise<ProgressResult> {
     const readerId = auth.me?.id ?? ''
@@ -92,13 +92,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     const unsentAtStart = unsentReadings(readerId)
     // Another window may have sent readings that are still counted as unsent here.
     if (unsent.value.length > unsentAtStart.length) unsent.value = unsentAtStart
-    for (const { id, userBookId } of unsentAtStart) {
-      // In the meantime, the reading may have been sent, or its end page changed.
-      const reading = unsentReadings(readerId).find(entry => entry.id === id)
-      if (!reading) continue
-      const result = send(readerId, reading)
-      showUnsentPosition(userBookId)
-      await result.catch(error => {
+    for (const { id } of unsentAtStart) {
+      await sendIfStillUnsent(readerId, id).catch(error => {
         const willRetry = unsent.value.some(entry => entry.id === id)
         if (!willRetry) finalErrors.push(error)
       })
@@ -110,5 +105,14 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     return finalErrors
   }
 
-  return { stopped, saveSession, progress, sendUnsent, clearReadings }
+  /** Sends the latest version of a reading, since its end page may have changed. */
+  async function sendIfStillUnsent(readerId: Id, id: Id) {
+    const reading = unsentReadings(readerId).find(entry => entry.id === id)
+    if (!reading) return
+    const result = send(readerId, reading)
+    showUnsentPosition(reading.userBookId)
+    await result
+  }
+
+  return { stopped, saveSession, progress: saveProgress, sendUnsent, clearReadings }
 }

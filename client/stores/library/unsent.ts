@@ -30,31 +30,32 @@ export function withUnsentPositions(loadedBook: UserBook, unsent: readonly Readi
   }, loadedBook)
 }
 
-/** Adds the minutes of unsent readings to the days that home shows, and to the days since it was loaded. */
-export function withUnsentMinutes(loadedHome: HomeData, unsent: readonly ReadingEntry[]): HomeData {
-  const unsentDays = uncountedDays(loadedHome, unsent)
-  const dates = [...new Set(unsentDays.map(({ localDate }) => localDate))].sort()
+/** Adds the minutes of readings to the home data, including days that began after it was loaded. */
+export function withMinutesOf(loadedHome: HomeData, readings: readonly ReadingEntry[]): HomeData {
+  const daysToAdd = uncountedDays(loadedHome, readings)
+  const dates = [...new Set(daysToAdd.map(({ localDate }) => localDate))].sort()
   return dates.reduce((home, date) => {
-    const seconds = unsentDays.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
+    const seconds = daysToAdd.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
     return addSecondsRead(home, date, seconds)
   }, loadedHome)
 }
 
-function uncountedDays(loadedHome: HomeData, unsent: readonly ReadingEntry[]) {
+function uncountedDays(loadedHome: HomeData, readings: readonly ReadingEntry[]) {
   const { date: today } = rollOverToday(loadedHome.today)
   // The server has already counted sessions whose response got lost, or whose end page was changed later.
   const isIncluded = ({ userBookId, startedAt }: ReturnType<typeof normalizeReading>) =>
     loadedHome.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= startedAt)
   const isShown = (date: Day) => date >= loadedHome.today.date || loadedHome.week.some(day => day.date === date)
-  return unsent.map(normalizeReading).filter(entry => !isIncluded(entry)).flatMap(({ days }) => days)
+  return readings.map(normalizeReading).filter(entry => !isIncluded(entry)).flatMap(({ days }) => days)
     .filter(({ localDate, durationS }) => durationS && localDate <= today && isShown(localDate))
 }
 
 function addSecondsRead(home: HomeData, date: Day, seconds: number): HomeData {
   const oldStatus = statusOn(home, date)
   // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
-  const roundMinutes = oldStatus.minutes > 0 ? Math.floor : Math.round
-  const newStatus = addMinutesRead(oldStatus, roundMinutes(seconds / 60))
+  const wasRoundedBefore = oldStatus.minutes > 0
+  const minutes = wasRoundedBefore ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+  const newStatus = addMinutesRead(oldStatus, minutes)
   const newHome = withDayStatus(home, newStatus)
   // A late stamp for yesterday continues the streak.
   const getsStamp = newStatus.stamped && !oldStatus.stamped

@@ -49,17 +49,18 @@ export const useReviewStore = defineStore('review', () => {
     updateBookRating(rating)
     if (loaded.value) return draft.value
 
-    const saved = await loadSavedReview(id)
+    const loadedReview = await loadSavedReview(id)
     const hasOpenedOtherBook = id !== userBookId.value
     const hasEarlierLoadFinished = loaded.value
     if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
 
-    savedReview = saved
-    bookRating ??= saved?.rating ?? null
-    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, savedReview)
-    draft.value = toDraft(unsentReview?.draft ?? saved)
-    // The response may be older than the book's current rating.
-    if (bookRating !== unsentReview?.bookRating) updateDraft({ rating: bookRating })
+    savedReview = loadedReview
+    bookRating ??= loadedReview?.rating ?? null
+    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, loadedReview)
+    draft.value = toDraft(unsentReview?.draft ?? loadedReview)
+    // The book's rating replaces that of the response, which may be older, and of a draft from before it changed.
+    const mayKeepDraftRating = unsentReview?.bookRating === bookRating
+    if (!mayKeepDraftRating) updateDraft({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
@@ -126,22 +127,26 @@ export const useReviewStore = defineStore('review', () => {
     const id = userBookId.value
     const readerId = auth.me?.id
     if (!id || !loaded.value) return
-    let sentDraft = draft.value
+    const draftAtStart = draft.value
     saving.value = true
     try {
-      const saved = await enqueue(async () => {
-        // Another device may have posted a newer review since the last load.
-        await mergeNewerReview()
-        // In the meantime, another book may have been opened.
-        if (isOpen(id)) sentDraft = draft.value
-        return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
-      })
+      const { posted, sentDraft } = await enqueue(() => postMergedDraft(id, draftAtStart))
       if (readerId) removeUnsentReview(readerId, id)
-      if (id === userBookId.value) applyPostedReview(saved, sentDraft)
-      return saved
+      const isSameBook = id === userBookId.value
+      if (isSameBook) applyPostedReview(posted, sentDraft)
+      return posted
     } finally {
       saving.value = false
     }
+  }
+
+  /** Posts the draft, after merging a newer review that another device may have posted since the last load. */
+  async function postMergedDraft(id: Id, draftAtStart: BookReview) {
+    await mergeNewerReview()
+    const hasOpenedOtherBook = !isOpen(id)
+    const sentDraft = hasOpenedOtherBook ? draftAtStart : draft.value
+    const posted = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
+    return { posted, sentDraft }
   }
 
   function applyPostedReview(posted: BookReview, sentDraft: BookReview) {
