@@ -48,10 +48,13 @@ function loadCatalog({ key, load, cache }: CatalogLoader): Promise<Catalog> {
 
 /** Loads and merges all messages of a language. */
 export async function loadMessages(locale: Locale): Promise<Catalog> {
-  const loading = catalogLoaders[locale].map(loadCatalog)
+  const pendingCatalogs = catalogLoaders[locale].map(loadCatalog)
   // Wait for all files before rejecting. Otherwise, an immediate retry would reuse requests that are about to fail.
-  await Promise.allSettled(loading)
-  const catalogs = await Promise.all(loading)
+  await Promise.allSettled(pendingCatalogs)
+  return mergeCatalogs(await Promise.all(pendingCatalogs))
+}
+
+function mergeCatalogs(catalogs: readonly Catalog[]): Catalog {
   const messages: Catalog = {}
   for (const catalog of catalogs) {
     // Files may share a namespace. For example, challenges has its own error texts.

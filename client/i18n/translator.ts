@@ -79,24 +79,25 @@ let requestedLocale: Locale = defaultLocale
 /** How long pages wait for the texts of their language. After that they open in the current one, and switch later. */
 const maxPageWaitMs = 3000
 
-let pageWaitLimit: Promise<unknown> = Promise.resolve()
+let pageWaitTimeout: Promise<unknown> = Promise.resolve()
 
-let pendingSwitch: Promise<unknown> = Promise.resolve()
+/** Resolves when the latest switch has succeeded, failed or taken too long. */
+let pagesMayOpen: Promise<unknown> = Promise.resolve()
 
 /** Switches the language when all its texts have loaded. The latest of overlapping calls wins. */
 function setLocale(language: Locale): Promise<void> {
   // A retry of the same language doesn't make pages wait again.
-  if (language !== requestedLocale) pageWaitLimit = promiseTimeout(maxPageWaitMs)
+  const isRetry = language === requestedLocale
+  if (!isRetry) pageWaitTimeout = promiseTimeout(maxPageWaitMs)
   requestedLocale = language
   const switching = loadLocale(language).then(() => {
     if (requestedLocale === language) i18n.global.locale.value = language
   })
-  pendingSwitch = Promise.race([switching.catch(() => {}), pageWaitLimit])
+  pagesMayOpen = Promise.race([switching.catch(() => {}), pageWaitTimeout])
   return switching
 }
 
-/** Resolves when pages may open: after the latest switch has succeeded, failed or taken too long. */
-export const waitForLanguage = () => pendingSwitch
+export const waitForLanguage = () => pagesMayOpen
 
 /** The translator for code outside components, which may also switch the language. */
 export const translator = { t, te, locale, setLocale }

@@ -6,8 +6,8 @@ export type LaunchFailure = 'offline' | 'down'
 
 export type LaunchOutcome = 'open' | LaunchFailure
 
-/** Minimum time since the page began to load, because a shorter launch layer would only flash. */
-const minLaunchMs = 400
+/** Milliseconds since the page began to load. If the app opened earlier, the launch layer would only flash. */
+const earliestOpenAt = 400
 
 interface Launch {
   /** Resolves to the reader, or null for a guest. The launch fails only if this rejects. */
@@ -27,7 +27,7 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, deadline }
   try {
     const reader = await signIn()
     const preloading = reader ? preload().catch(ignoreApiError) : null
-    const readyToOpen = Promise.all([preloading, waitUntil(minLaunchMs)])
+    const readyToOpen = Promise.all([preloading, waitUntil(earliestOpenAt)])
     await Promise.race([readyToOpen, waitUntil(deadline)])
     return 'open'
   } catch (error) {

@@ -46,11 +46,12 @@ export function preloadFirstScreens() {
 export function idleTasks(): (() => unknown)[] {
   const shelf = useShelfStore()
   const isLoaded = (key: string) => key === shelf.tab || key in shelf.tabs
+  const pageAfterSignOut = '/welcome'
   return [
-    // The welcome page must also open after an offline sign-out.
-    () => loadPage('/welcome'),
+    // It must also open if the reader signs out while offline.
+    () => loadPage(pageAfterSignOut),
     ...['read', 'reading', 'tbr', 'dnf'].map(key => () => isLoaded(key) || shelf.loadTab(key)),
-    () => preloadCaseCovers(1, 'low'),
+    () => preloadCaseCovers({ caseIndex: 1, priority: 'low' }),
   ]
 }
 
@@ -76,16 +77,16 @@ async function loadFirstCase() {
   await loading
   // Let a visible bookcase render first, because sorting thousands of books takes long.
   await new Promise(resolve => { setTimeout(resolve) })
-  await preloadCaseCovers(0, 'high')
+  await preloadCaseCovers({ caseIndex: 0, priority: 'high' })
 }
 
 /** Preloads the covers of one case of the current bookcase. */
-async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
+async function preloadCaseCovers({ caseIndex, priority }: { caseIndex: number, priority: 'high' | 'low' }) {
   const { current: { sort, caseOrder, showDecor }, skin, tab, tabs, period } = useShelfStore()
   const books = tabs[tab] ?? []
   const sortedBooks = sortShelfBooks(books, sort, tab, skin, translator.locale.value)
   const booksInPeriod = filterByPeriod(sortedBooks, tab, period)
-  const visibleCase = buildCases(books, booksInPeriod, skin, showDecor, caseOrder, sort)[index]
+  const visibleCase = buildCases(books, booksInPeriod, skin, showDecor, caseOrder, sort)[caseIndex]
 
   const width = caseCoverWidth(caseWidthForWindow(window.innerWidth, window.innerHeight))
   await preloadCovers(visibleCase?.books.map(({ book }) => book.book.coverUrl) ?? [], width, maxCovers, priority)

@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { watch, type TransitionProps } from 'vue'
 import { cloneScreen } from '@/app/turn/screenCopy'
 import { turnMode } from '@/app/turn/turnMode'
 import { pageTurnMs, turnTransition } from '@/app/turn/turnTransition'
@@ -12,6 +12,8 @@ import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 const storageKey = 'ruvo.pageTurn'
 /** After this time, a screen copy is removed if its transition hasn't started. */
 const copyTimeoutMs = 800
+/** Starts the animation in pageTurn.css that turns the screen away. */
+const leavingClass = 'turn-leave-active'
 
 /** Animates navigation like turning a page. */
 export function animatePageTurns() {
@@ -45,28 +47,27 @@ export function animatePageTurns() {
 
   /** If the layout changes, the old screen with its tab bar is removed at once. So animate a copy of it. */
   function prepareScreenTurn(meta: typeof router.currentRoute.value.meta) {
-    const leavingScreen = cloneScreen()
-    screenCopy = leavingScreen
-    meta.layoutTransition = {
-      ...turnTransition(() => {
-        if (!leavingScreen?.isConnected) return
-        leavingScreen.classList.add('turn-leave-active')
-        setTimeout(removeCopy, pageTurnMs, leavingScreen)
-      }),
-      onLeave: (_layout, done) => done(),
+    const copy = cloneScreen()
+    screenCopy = copy
+    const turnCopyAway = () => {
+      if (!copy?.isConnected) return
+      copy.classList.add(leavingClass)
+      setTimeout(removeCopy, pageTurnMs, copy)
     }
+    const removeOldLayoutAtOnce: TransitionProps['onLeave'] = (_layout, done) => done()
+    meta.layoutTransition = { ...turnTransition(turnCopyAway), onLeave: removeOldLayoutAtOnce }
+  }
+
+  function removeCopyUnlessTurning(copy: HTMLElement) {
+    const isTurning = copy.classList.contains(leavingClass)
+    if (!isTurning) removeCopy(copy)
   }
 
   router.afterEach((_to, _from, failure) => {
     // After a cancelled navigation, the browser's history is still being restored, so don't read the position.
     if (failure) return removeCopy()
     position = historyPosition()
-    const copy = screenCopy
-    if (!copy) return
-    setTimeout(() => {
-      const isTurning = copy.className.includes('-leave-active')
-      if (!isTurning) removeCopy(copy)
-    }, copyTimeoutMs)
+    if (screenCopy) setTimeout(removeCopyUnlessTurning, copyTimeoutMs, screenCopy)
   })
   router.onError(() => removeCopy())
 }

@@ -1,6 +1,6 @@
 import { useMediaQuery } from '@vueuse/core'
-import { computed, watch } from 'vue'
-import { appearances, skins, type Skin } from '@contract/keys'
+import { computed, watch, type Ref } from 'vue'
+import { appearances, skins as themes, type Appearance, type Skin } from '@contract/keys'
 import type { Colour } from '@contract/records'
 import { styleSystemBars } from '@/core/phone/systemBars'
 import { lastReaderId } from '@/core/signIn'
@@ -18,12 +18,16 @@ const brandColour = '#46233F'
 /** Applies the reader's theme and appearance to the page, the browser's toolbar and the phone's system bars. */
 export function applyTheme() {
   const { appearance, theme } = useThemeSettings()
+  storeThemeSettings(appearance, theme)
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
   const isDark = computed(() => isDarkMode(appearance.value, isDeviceDark.value))
 
   watch([theme, isDark], () => colourPage(theme.value, isDark.value), { immediate: true })
 
-  const hasDarkBackground = computed(() => isDark.value || !(theme.value in themeDarkColors))
+  const hasDarkBackground = computed(() => {
+    const isAlwaysDark = !(theme.value in themeDarkColors)
+    return isDark.value || isAlwaysDark
+  })
   const hasDarkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
   watch([hasDarkBackground, hasDarkTop], () => {
     void styleSystemBars(hasDarkBackground.value, hasDarkBackground.value || hasDarkTop.value)
@@ -42,15 +46,17 @@ function useThemeSettings() {
     return auth.settings ?? (isGuest ? null : lastReadersSettings)
   })
   const appearance = computed(() => settings.value?.appearance ?? null)
-  const theme = computed(() => skins.find(skin => skin === settings.value?.theme) ?? 'basis')
+  const theme = computed(() => themes.find(name => name === settings.value?.theme) ?? 'basis')
+  return { appearance, theme }
+}
 
+function storeThemeSettings(appearance: Readonly<Ref<Appearance | null>>, theme: Readonly<Ref<Skin>>) {
+  const auth = useAuthStore()
   watch([() => auth.loaded, appearance, theme], ([loaded]) => {
     if (!loaded) return
     writeStoredText(appearanceKey, appearance.value)
     writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
   }, { immediate: true })
-
-  return { appearance, theme }
 }
 
 function colourPage(theme: Skin, isDark: boolean) {

@@ -38,11 +38,7 @@ export function guardRoutes() {
       return true
     }
     // An error has removed the launch screen before the reader was known, so reload here.
-    if (auth.isReaderUnknown && from !== START_LOCATION) {
-      window.location.assign(to.fullPath)
-      const neverResolves = new Promise<never>(() => {})
-      return neverResolves
-    }
+    if (auth.isReaderUnknown && from !== START_LOCATION) return restartAppAt(to.fullPath)
     return allowOrRedirect(to, from)
   })
 
@@ -52,7 +48,10 @@ export function guardRoutes() {
   })
 
   router.afterEach((to, from, failure) => { if (!failure) updateAppError(to, from) })
+  leavePageWhenReaderChanges()
+}
 
+function leavePageWhenReaderChanges() {
   readerChanged.on(leaveForbiddenPage)
   // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
   serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
@@ -63,6 +62,12 @@ export function guardRoutes() {
 /** Whether the launch screen covers the page because the server can't be reached. It reloads the app later. */
 const isLaunchScreenShown = () => useAuthStore().isReaderUnknown && launchLayer() !== null
 
+/** Reloads the app. The promise never settles, so that the router doesn't open the page before that. */
+function restartAppAt(path: string): Promise<never> {
+  window.location.assign(path)
+  return new Promise(() => {})
+}
+
 function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormalized) {
   const { settings, signedIn } = useAuthStore()
   // The start page is empty, so always redirect. The launch layer stays until the next page has loaded.
@@ -71,8 +76,9 @@ function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormali
   const needsNewResetLink = from.path === '/reset-password' && to.path === '/forgot-password'
   if (needsNewResetLink) return true
   // After onboarding is finished, going back skips its pages.
-  const isGoingBack = from !== START_LOCATION && isCurrentEntry(to) && !isOnboarding(from)
-  if (settings?.onboarded && isOnboarding(to) && isGoingBack) return redirectFrom(to, '/home')
+  const isGoingBack = from !== START_LOCATION && isCurrentEntry(to)
+  const returnsToOnboarding = isGoingBack && isOnboarding(to) && !isOnboarding(from)
+  if (settings?.onboarded && returnsToOnboarding) return redirectFrom(to, '/home')
 
   const redirect = guardRedirect(to.meta, signedIn)
   if (redirect && !signedIn) rememberInvitation(to.path)

@@ -17,7 +17,8 @@ export function handleSessionExpiry() {
     await auth.load(true).catch(ignoreApiError)
     isChecking = false
     if (auth.signedIn) return
-    if (auth.isDeletionUnconfirmed) ui.toast('account.deleted', 'info')
+    const wasAccountDeleted = auth.isDeletionUnconfirmed
+    if (wasAccountDeleted) ui.toast('account.deleted', 'info')
     else ui.toast('errors.unauthorized')
   })
 }

@@ -9,7 +9,7 @@ const pressKeys = ['Enter', ' ', 'Escape']
 const choiceSelector = '[aria-pressed], [aria-checked], [aria-selected]'
 
 export function ignoreDoublePress() {
-  ignoreSecondClick()
+  ignoreSecondClickOnOtherControl()
   ignoreHeldKeys()
 }
 
@@ -18,7 +18,7 @@ export function ignoreDoublePress() {
  * moved under the finger, such as the next request in a list or a button that confirms a deletion. Any further press
  * counts.
  */
-function ignoreSecondClick() {
+function ignoreSecondClickOnOtherControl() {
   let lastControl: Element | null = null
   useEventListener(window, 'click', event => {
     if (isForwardedClick()) return
@@ -34,16 +34,17 @@ function ignoreSecondClick() {
  * would switch back.
  */
 function ignoreHeldKeys() {
-  let keyTarget: EventTarget | null = null
+  let firstPressedElement: EventTarget | null = null
   useEventListener(window, 'keydown', event => {
     const { key, repeat, target } = event
     if (!pressKeys.includes(key)) return
     if (!repeat) {
-      keyTarget = target
+      firstPressedElement = target
       return
     }
-    const isChoice = target instanceof Element && target.matches(choiceSelector)
-    if (target !== keyTarget || isChoice) cancelEvent(event)
+    const hasFocusMoved = target !== firstPressedElement
+    const wouldSwitchBack = target instanceof Element && target.matches(choiceSelector)
+    if (hasFocusMoved || wouldSwitchBack) cancelEvent(event)
   }, { capture: true })
 }
 

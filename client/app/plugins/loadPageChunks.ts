@@ -13,34 +13,41 @@ const storageKey = 'ruvo.restart'
 const timeoutMs = 10_000
 /** Minimum time between the first two restarts. It doubles after each further one. */
 const firstDelayMs = 10_000
+/** A restart hasn't helped if another one is needed within this multiple of its delay. */
+const failedWithinDelays = 3
 
-/** Preloads the code of likely next pages, and handles pages whose code fails to load. */
 export function loadPageChunks() {
-  const ui = useUiStore()
-  /** Path of the last page that failed to load. */
-  const failedPath = shallowRef('')
+  preloadNextPages()
+  recoverFromChunkErrors()
+}
 
+function preloadNextPages() {
   router.afterEach(({ meta: { prefetch = [] } }) => {
     const nextPaths = [prefetch].flat()
     void runWhenIdle(nextPaths.map(path => () => loadPage(path)))
   })
+}
 
+function recoverFromChunkErrors() {
+  const ui = useUiStore()
+  /** Path of the last page that failed to load. */
+  const failedPath = shallowRef('')
   router.onError(async (error, to) => {
     if (!isChunkLoadError(error)) return
-    const isRestarting = await restartApp(to.fullPath)
-    if (isRestarting) return
+    const isHandled = await restartAppIfNeeded(to.fullPath)
+    if (isHandled) return
     ui.apiError(new ApiError(0, 'offline'))
     failedPath.value = to.fullPath
   })
   // If the first page failed to load, there is nothing on the screen to press, so retry automatically.
-  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && failedPath.value, restartApp)
+  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && failedPath.value, restartAppIfNeeded)
 }
 
 /**
  * Reloads the app at the given page, because an updated server no longer has the chunks of this build. The delay
- * between restarts doubles if they don't help. Returns false if a restart isn't possible now.
+ * between restarts doubles if they don't help. Returns false if a restart is needed, but isn't possible now.
  */
-async function restartApp(path: string): Promise<boolean> {
+async function restartAppIfNeeded(path: string): Promise<boolean> {
   const { path: currentPath } = router.currentRoute.value
   try {
     const lastRestart = sessionStorage.getItem(storageKey)
@@ -51,8 +58,9 @@ async function restartApp(path: string): Promise<boolean> {
     if (!await isServerReachable()) return false
     // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
-    if (hasRestarted || router.currentRoute.value.path !== currentPath) return true
-    const hasLastRestartFailed = elapsedMs < 3 * delayMs
+    const hasOpenedOtherPage = router.currentRoute.value.path !== currentPath
+    if (hasRestarted || hasOpenedOtherPage) return true
+    const hasLastRestartFailed = elapsedMs < failedWithinDelays * delayMs
     const nextDelayMs = hasLastRestartFailed ? 2 * delayMs : firstDelayMs
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), nextDelayMs]))
   } catch {

@@ -20,18 +20,25 @@ export function restoreFocus() {
     if (failure || from === START_LOCATION || to.path === from.path) return
     stopWaiting()
     // The previous page is still in the document.
-    const openedLinkIndex = linksTo(to.path).findIndex(link => link === document.activeElement)
-    openedLinkIndexes.set(`${from.path} ${to.path}`, openedLinkIndex)
+    rememberOpenedLink(from.path, to.path)
     const focusedTabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
+    // The first of these that finds its element wins.
     if (focusedTabListLabel) selectedTabIn(focusedTabListLabel)?.focus({ preventScroll: true })
-    if (wasHistoryNavigation) {
-      const linkIndex = openedLinkIndexes.get(`${to.path} ${from.path}`)
-      const hasFocusedLink = focusLinkTo(from.path, linkIndex)
-      if (!hasFocusedLink) stopWaiting = waitForLinkTo(from.path, linkIndex)
-    }
+    if (wasHistoryNavigation) focusOpenedLink(to.path, from.path)
     void focusPageHeading()
   })
+
+  function rememberOpenedLink(page: string, openedPage: string) {
+    const linkIndex = linksTo(openedPage).findIndex(link => link === document.activeElement)
+    openedLinkIndexes.set(`${page} ${openedPage}`, linkIndex)
+  }
+
+  function focusOpenedLink(page: string, openedPage: string) {
+    const linkIndex = openedLinkIndexes.get(`${page} ${openedPage}`)
+    const hasFocusedLink = focusLinkTo(openedPage, linkIndex)
+    if (!hasFocusedLink) stopWaiting = waitForLinkTo(openedPage, linkIndex)
+  }
 }
 
 /** Finds the selected tab of a tab list whose tabs are separate pages, so that it keeps the focus. */

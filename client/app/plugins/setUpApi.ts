@@ -9,7 +9,7 @@ import { useUiStore } from '@/stores/ui'
 
 const pollIntervalMs = 5000
 /** Minimum time between reconnects. Each one reloads failed images, which would never end on an unstable connection. */
-const minOnlineIntervalMs = 5000
+const minReconnectIntervalMs = 5000
 
 /** Configures the API, compares its version with the app's, and tracks whether the app is online. */
 export function setUpApi() {
@@ -17,36 +17,41 @@ export function setUpApi() {
   setApiBase(apiBase)
   setNativeClient(isNative())
   void useBuildStore().load(build)
-  trackOnlineState()
+  trackDeviceConnection()
+  trackFailedRequests()
   pollServerWhileOffline()
 }
 
-/** Browsers fire no `online` event if only a request failed, so responses must show that the app is online again. */
-function trackOnlineState() {
+function trackDeviceConnection() {
   const ui = useUiStore()
-  let onlineSince = -Infinity
-  const msUntilNextReconnect = () => Math.max(0, onlineSince + minOnlineIntervalMs - performance.now())
-  function setOnline() {
+  window.addEventListener('online', () => {
+    ui.online = true
+    void onlineAgain.trigger()
+  })
+  window.addEventListener('offline', () => { ui.online = false })
+}
+
+/** Browsers fire no `online` event after a mere request failure, so a response marks the app as online again. */
+function trackFailedRequests() {
+  const ui = useUiStore()
+  let reconnectedAt = -Infinity
+  const msUntilNextReconnect = () => Math.max(0, reconnectedAt + minReconnectIntervalMs - performance.now())
+  function reconnect() {
     if (ui.online || !navigator.onLine) return
-    onlineSince = performance.now()
+    reconnectedAt = performance.now()
     ui.online = true
   }
-  const { isPending, start, stop } = useTimeoutFn(setOnline, msUntilNextReconnect, { immediate: false })
+  const { isPending, start, stop } = useTimeoutFn(reconnect, msUntilNextReconnect, { immediate: false })
   networkFailed.on(() => {
     stop()
     ui.online = false
   })
   serverResponded.on(() => {
     if (ui.online || isPending.value) return
-    // If a response arrives too early, go online later without waiting for another one.
+    // If a response arrives too early, reconnect later without waiting for another one.
     if (msUntilNextReconnect() > 0) start()
-    else setOnline()
+    else reconnect()
   })
-  window.addEventListener('online', () => {
-    ui.online = true
-    void onlineAgain.trigger()
-  })
-  window.addEventListener('offline', () => { ui.online = false })
 }
 
 /** Without these requests, the app would stay offline while the reader does nothing. */

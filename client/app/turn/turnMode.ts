@@ -24,10 +24,12 @@ export interface Turn {
 export function turnMode({ from, to, currentTab, screenClass, isEnabled, historySteps }: Turn): TurnMode {
   const opensOtherSection = screenClass !== 'phone' && isTabRoot(to.path) && to.path !== currentTab
   const isBesideSettingsList = screenClass === 'wide' && [from, to].every(route => isSplitSettingsPath(route.path))
-  if (opensOtherSection || isBesideSettingsList) return 'still'
+  const mustSwapInstantly = opensOtherSection || isBesideSettingsList
+  if (mustSwapInstantly) return 'still'
 
   const isFirstPage = from.matched.length === 0
-  if (!isEnabled || isFirstPage) return 'off'
+  const isTurnDisabled = !isEnabled || isFirstPage
+  if (isTurnDisabled) return 'off'
   if (from.meta.pageTurn === false || to.meta.pageTurn === false) return 'fade'
   if (historySteps !== 0) return historySteps < 0 ? 'back' : 'forward'
   return turnDirection(from.path, to.path)
