@@ -80,7 +80,7 @@ export function saveRedirectForOtherTab() {
   writeStoredText(otherTabKey, path)
 }
 
-export function restoreRedirect() {
+export function restoreRedirectAfterLogin() {
   rememberRedirect(readStoredText(otherTabKey))
   writeStoredText(otherTabKey, null)
 }

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { restoreRedirect } from '@/core/shareLinks'
+import { restoreRedirectAfterLogin } from '@/core/shareLinks'
 import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
@@ -13,8 +13,10 @@ const formErrorCodes = ['invalid_token', 'weak_password']
 /** Sets a new password, using the token from an emailed link. */
 export function useNewPassword() {
   const auth = useAuthStore()
-  const willReload = auth.isReaderUnknown
-  const token = takeTokenFromAddress(willReload)
+  const token = tokenFromAddress()
+  // If the app is about to reload the page, it needs the token again.
+  const willAppReload = auth.isReaderUnknown
+  if (token && !willAppReload) removeTokenFromAddress()
   const password = ref('')
   const done = ref(false)
   /** Whether a response was lost. The server may have saved the password, and then reports the link as expired. */
@@ -34,14 +36,14 @@ export function useNewPassword() {
 
   function handleSaved() {
     done.value = true
-    restoreRedirect()
+    restoreRedirectAfterLogin()
   }
 
   /** Returns whether the form shows the error. */
   function handleSaveError(error: unknown): boolean {
     if (isNetworkError(error)) {
       mayBeSaved.value = true
-      restoreRedirect()
+      restoreRedirectAfterLogin()
     }
     const isShownInForm = error instanceof ApiError && formErrorCodes.includes(error.code)
     if (isShownInForm) errorKey.value = dynamicKey(`errors.${error.code}`)
@@ -71,13 +73,13 @@ function useLoginButton() {
   return computed(() => auth.signedIn ? { busy: busy.value, onClick: () => signOut() } : { to: '/login' })
 }
 
-/**
- * Removes the token from the address, so that nobody finds it on the screen, in the history or in a copied link. If the
- * app is about to reload the page, the token stays, since the page needs it again.
- */
-function takeTokenFromAddress(willReload: boolean): string {
-  const { path, query: { token, ...query }, hash } = useRoute()
-  if (typeof token !== 'string' || !token) return ''
-  if (!willReload) void useRouter().replace({ path, query, hash })
-  return token
+function tokenFromAddress(): string {
+  const { token } = useRoute().query
+  return typeof token === 'string' ? token : ''
+}
+
+/** Hides the token, so that nobody finds it on the screen, in the history or in a copied link. */
+function removeTokenFromAddress() {
+  const { path, query: { token: _, ...query }, hash } = useRoute()
+  void useRouter().replace({ path, query, hash })
 }

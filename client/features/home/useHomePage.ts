@@ -84,15 +84,15 @@ function useVisibleBlocks() {
   const auth = useAuthStore()
   const screenClass = useScreenClass()
 
-  const visible = computed(() => normalizeHomeBlocks(auth.settings?.homeBlocks)
+  const chosenBlocks = computed(() => normalizeHomeBlocks(auth.settings?.homeBlocks)
     .flatMap(({ key, visible }) => visible ? key : []))
 
-  const blocks = computed(() => {
+  const blocksOnPage = computed(() => {
     const emptyBlocks: ShownBlock[] = []
     if (!social.homeBuddy) emptyBlocks.push('buddy')
     if (!social.homeReadAlong) emptyBlocks.push('readalong')
-    return shownBlocks(visible.value, { hasRoomForGoals: screenClass.value !== 'phone', emptyBlocks })
+    return shownBlocks(chosenBlocks.value, { hasRoomForGoals: screenClass.value !== 'phone', emptyBlocks })
   })
 
-  return { visible, blocks }
+  return { chosenBlocks, blocksOnPage }
 }

@@ -2,7 +2,7 @@ import type { Id, Instant } from '@contract/records'
 import { splitSessionByDay, type SessionTimes } from '@contract/sessionDays'
 import { dayKey } from '../dates/days'
 import { randomUuid } from '../randomUuid'
-import { limitTimeByDay, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
+import { distributeTime, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
 
 /** A session as it is stored on the device, so that the timer continues while the app is closed. */
 export interface SessionTimerState {
@@ -47,7 +47,7 @@ export function sessionElapsedMs({ accumulatedMs, runningSince }: SessionTimerSt
 }
 
 /** Moves the start of a running session to match its elapsed time, after the device's clock was set back. */
-export function withElapsed(state: SessionTimerState, elapsedMs: number, now = Date.now()): SessionTimerState {
+export function adjustStartTime(state: SessionTimerState, elapsedMs: number, now = Date.now()): SessionTimerState {
   if (state.runningSince === null) return state
   const runningSince = now - Math.round(elapsedMs - state.accumulatedMs)
   const startedAt = new Date(Date.parse(state.startedAt) + runningSince - state.runningSince).toISOString()
@@ -72,7 +72,7 @@ export function ranOvernight(session: StoppedSession): boolean {
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000
   const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)
-  const byDay = limitTimeByDay(sessionDays(session), accumulatedMs)
+  const byDay = distributeTime(accumulatedMs, sessionDays(session))
   return { ...session, accumulatedMs, byDay, stoppedAt: session.stoppedAt - forgottenMs }
 }
 

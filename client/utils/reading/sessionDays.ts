@@ -28,7 +28,8 @@ export function sessionDays(state: SessionTimerState, now = Date.now()): { day: 
   const msByDay: TimeByDay = {}
   for (const [day, ms] of Object.entries(timeByDay(state, now))) {
     // After a flight west, the local date may be earlier again. Count later days as the last one.
-    const countedDay = day < lastDay ? day : lastDay
+    const wasBeforeFlightWest = day > lastDay
+    const countedDay = wasBeforeFlightWest ? lastDay : day
     msByDay[countedDay] = (msByDay[countedDay] ?? 0) + ms
   }
   return Object.entries(msByDay)
@@ -42,15 +43,16 @@ export const sessionMsToday = (state: SessionTimerState, now = Date.now()): numb
   sessionDays(state, now).find(({ day }) => day === dayKey(new Date(now)))?.ms ?? 0
 
 /** Distributes a total time over the days of a session, beginning with the first. The last day gets the rest. */
-export function limitTimeByDay(days: { day: Day, ms: number }[], totalMs: number): TimeByDay {
+export function distributeTime(totalMs: number, days: { day: Day, ms: number }[]): TimeByDay {
+  const earlierDays = days.slice(0, -1)
+  const lastDay = days.at(-1)
   const msByDay: TimeByDay = {}
   let msLeft = totalMs
-  for (const { day, ms } of days.slice(0, -1)) {
+  for (const { day, ms } of earlierDays) {
     const countedMs = Math.min(msLeft, ms)
     msByDay[day] = countedMs
     msLeft -= countedMs
   }
-  const lastDay = days.at(-1)
   if (lastDay) msByDay[lastDay.day] = msLeft
   return msByDay
 }

@@ -92,14 +92,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
     const sentAnswers: StoredAnswers = { ...pendingAnswers.value, readerId, before: accountAnswers() }
     store(sentAnswers)
-    const sentDraft = draft.value
-    const hasSettings = settingNames.some(name => name in sentAnswers)
-    const hasGoal = 'booksPerYear' in sentAnswers
-    const [settingsResult, goalResult] = await Promise.allSettled([
-      hasSettings && saveSettings(sentDraft),
-      hasGoal && saveGoal(sentDraft),
-    ])
-
+    const [settingsResult, goalResult] = await saveInAccount(sentAnswers, draft.value)
     keepAnswers((name, answer) => {
       const wasChangedMeanwhile = answer !== sentAnswers[name]
       const result = name === 'booksPerYear' ? goalResult : settingsResult
@@ -107,6 +100,12 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     })
     const failure = [settingsResult, goalResult].find(result => result.status === 'rejected')
     if (failure) throw failure.reason
+  }
+
+  function saveInAccount(answers: StoredAnswers, validAnswers: OnboardingDraft) {
+    const hasSettings = settingNames.some(name => name in answers)
+    const hasGoal = 'booksPerYear' in answers
+    return Promise.allSettled([hasSettings && saveSettings(validAnswers), hasGoal && saveGoal(validAnswers)])
   }
 
   const saveSettings = ({ genres, dailyMinutes, reminderEnabled, reminderTime }: OnboardingDraft) =>

@@ -69,12 +69,14 @@ function useRegistration() {
   /** Whether a response was lost. If the username is taken now, it may be by this very account, so try to sign in. */
   let mayBeRegistered = false
 
+  /** Stores the defaults, too, which the guest has left unchanged. */
+  const storeAllAnswers = () => onboarding.update(onboarding.draft)
+
   return async function register(form: AccountForm) {
     const username = form.username.trim().toLowerCase()
     const email = form.email.trim()
     const { password } = form
-    // Store all answers, including defaults that the guest has left unchanged.
-    onboarding.update(onboarding.draft)
+    storeAllAnswers()
     try {
       await auth.register({ email, username, displayName: username, password })
     } catch (registrationError) {

@@ -9,9 +9,8 @@ export function useHomeBooks() {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  /** Chosen ids in the order of the home screen, without books that are no longer being read. */
-  const chosen = computed(() => (library.homeBooks?.chosen ?? [])
-    .filter(id => library.reading.some(book => book.id === id)))
+  /** Chosen ids in the order of the home screen. */
+  const chosen = computed(() => library.homeBooks?.chosen ?? [])
 
   const onHome = computed(() => homePickBooks(library.reading, chosen.value, library.homeBooks?.automatic ?? null))
 

@@ -23,16 +23,18 @@ export function useRecapCard(today: () => TodayStatus) {
 
   async function load() {
     const isNewest = startCall()
-    const isLoadingToday = from.value === date.value
+    const firstDay = from.value
+    const lastDay = date.value
     try {
-      await recaps.load(date.value, date.value, from.value)
+      await recaps.load(lastDay, lastDay, firstDay)
       if (isNewest()) hidden.value = false
     } catch (error) {
       logUnexpectedError(error)
       // Keep a recap that is already loaded, and ignore the error if another period is shown now.
       if (!isNewest() || recap.value) return
+      const hasTodayFailed = firstDay === lastDay
+      hidden.value = hasTodayFailed
       period.value = 'today'
-      hidden.value = isLoadingToday
     }
   }
 

@@ -8,18 +8,24 @@ import { useUiStore } from '@/stores/ui'
 import { moveListItem } from '@/utils/lists'
 import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/reading/homeBlocks'
 
+type SavedBlocks = NonNullable<UserSettings['homeBlocks']>
+
 /** Changes the order and visibility of the blocks on the home screen. */
 export function useHomeBlocks() {
   const auth = useAuthStore()
   const ui = useUiStore()
-  const saved = computed(() => auth.settings?.homeBlocks)
+  const savedBlocks = computed(() => auth.settings?.homeBlocks)
+  const blocks = shallowRef<Block[]>([])
+  /** The date isn't one of `blocks`, but it is saved with them. */
+  const dateVisible = computed({
+    get: () => isDateBlockVisible(savedBlocks.value),
+    set: visible => { void save(blocks.value, visible) },
+  })
 
   const drag = useDragReorder(() => blocks.value.length, move)
-
-  const blocks = shallowRef<Block[]>([])
   // Don't update the list during a drag. Otherwise, the block could land in another position than the one shown.
-  watch([saved, drag.dragIndex], ([, dragIndex]) => {
-    if (dragIndex === null) blocks.value = normalizeHomeBlocks(saved.value)
+  watch([savedBlocks, drag.dragIndex], ([, dragIndex]) => {
+    if (dragIndex === null) blocks.value = normalizeHomeBlocks(savedBlocks.value)
   }, { immediate: true })
 
   const startCall = latestOnly()
@@ -28,17 +34,20 @@ export function useHomeBlocks() {
   async function save(newBlocks: readonly Block[], showsDate = dateVisible.value): Promise<boolean> {
     const isNewest = startCall()
     blocks.value = newBlocks.map(block => ({ ...block }))
-    const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: showsDate }]
+    const blocksWithDate: SavedBlocks = [...blocks.value, { key: 'date', visible: showsDate }]
     try {
-      await auth.patchSettings({ homeBlocks })
+      await auth.patchSettings({ homeBlocks: blocksWithDate })
       return true
     } catch (error) {
       if (!isRefused(error)) return showError(error)
-      if (!isNewest()) return false
-      // An older server rejects any list with the recap, so send the list without it.
-      const blocksWithoutRecap = homeBlocks.filter(({ key }) => key !== 'recap')
-      return auth.patchSettings({ homeBlocks: blocksWithoutRecap }).then(() => true, showError)
+      return isNewest() && saveWithoutRecap(blocksWithDate)
     }
+  }
+
+  /** Saves the blocks on an older server, which rejects any list with the recap. */
+  function saveWithoutRecap(allBlocks: SavedBlocks): Promise<boolean> {
+    const homeBlocks = allBlocks.filter(({ key }) => key !== 'recap')
+    return auth.patchSettings({ homeBlocks }).then(() => true, showError)
   }
 
   function showError(error: unknown) {
@@ -52,11 +61,6 @@ export function useHomeBlocks() {
 
   const setVisible = (key: Block['key'], visible: boolean) =>
     save(blocks.value.map(block => block.key === key ? { key, visible } : block))
-
-  const dateVisible = computed({
-    get: () => isDateBlockVisible(saved.value),
-    set: visible => { void save(blocks.value, visible) },
-  })
 
   const reset = () => save(defaultHomeBlocks, true)
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
 import { finishedCard } from './finishedCard'
-import { finishedLine } from './finishedTexts'
+import { yearProgressTexts } from './finishedTexts'
 
 const translate = (key: string, values: object, count?: number) =>
   [key.split('.').at(-1), ...Object.values(values), count].filter(part => part !== undefined).join(' ')
@@ -17,7 +17,7 @@ test.for([
   [12, 24, '', '2026-03-01'],
   [12, 24, '', '2025-12-31', '2026-01-01'],
 ] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03', today = '2026-03-03']) => {
-  expect(finishedLine({ finishedOn }, { booksReadThisYear, booksGoal }, today, translate).join(' ')).toBe(line)
+  expect(yearProgressTexts({ finishedOn }, { booksReadThisYear, booksGoal }, today, translate).join(' ')).toBe(line)
 })
 
 const emma = {

@@ -6,7 +6,7 @@ import type { TranslateText } from '@/utils/texts/textLabels'
  * Says which book of the year this is, and how many are left to reach the goal. Returns nothing for a book that was
  * finished earlier: the count includes all later books.
  */
-export function finishedLine(
+export function yearProgressTexts(
   { finishedOn }: Pick<UserBook, 'finishedOn'>,
   { booksReadThisYear, booksGoal }: Pick<HomeData, 'booksReadThisYear' | 'booksGoal'>,
   today: Day,
@@ -15,7 +15,8 @@ export function finishedLine(
   const year = today.slice(0, 4)
   // The reader may finish a book in the evening and open this page after midnight.
   const wasJustFinished = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
-  if (!(booksReadThisYear > 0) || !wasJustFinished) return []
+  const hasReadBooksThisYear = booksReadThisYear > 0
+  if (!hasReadBooksThisYear || !wasJustFinished) return []
   const bookOfYear = translate('finished.nth', { n: booksReadThisYear, year })
   if (!booksGoal) return [bookOfYear]
   const booksLeft = booksGoal - booksReadThisYear

@@ -6,7 +6,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
-import { finishedLine } from './finishedTexts'
+import { yearProgressTexts } from './finishedTexts'
 
 /** Loads a finished book, its number among the year's books, and the badges that it earned. */
 export function useFinishedBook(userBookId: Id) {
@@ -19,21 +19,22 @@ export function useFinishedBook(userBookId: Id) {
   const badges = takeNewBadges(userBookId)
 
   const today = dayKey()
-  const hasFreshCount = ref(false)
+  const isBookCountFresh = ref(false)
   /** Stays invisible until home is loaded again, since the previous count of books lacks this one. */
-  const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, today, t) : [])
+  const yearTexts = computed(() =>
+    book.value && library.home ? yearProgressTexts(book.value, library.home, today, t) : [])
 
   async function refetch() {
     await library.get(userBookId, true)
     await library.loadHome()
-    hasFreshCount.value = true
+    isBookCountFresh.value = true
   }
   const loadBook = () => refetch().catch(handleBookError)
   useAutoRefetch(refetch)
 
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 
-  return { book, badges, line, hasFreshCount, loadBook, rate }
+  return { book, badges, yearTexts, isBookCountFresh, loadBook, rate }
 }
 
 /** Returns the new badges of a finished book only once, so that they aren't shown again. */

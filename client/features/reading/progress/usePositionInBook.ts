@@ -20,8 +20,8 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
 
   const page = computed({
     get() {
-      const { page: enteredPage, percent } = enteredPosition.value
-      const pageAtPercent = percent === undefined ? null : percentToPage(percent, total.value)
+      const { page: enteredPage, percent: enteredPercent } = enteredPosition.value
+      const pageAtPercent = enteredPercent === undefined ? null : percentToPage(enteredPercent, total.value)
       const currentPage = savedPage?.() ?? book()?.progressPage ?? 0
       return pageAtPercent ?? enteredPage ?? currentPage
     },
@@ -39,10 +39,10 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
    * one. It is a percentage only if the page total is unknown, as with most audiobooks.
    */
   const changedPosition = computed<EnteredPosition>(() => {
-    const { page: enteredPage, percent } = enteredPosition.value
-    if (enteredPage === undefined && percent === undefined) return {}
-    const canOnlySavePercent = percent !== undefined && !total.value
-    return canOnlySavePercent ? { percent } : { page: page.value }
+    const { page: enteredPage, percent: enteredPercent } = enteredPosition.value
+    if (enteredPage === undefined && enteredPercent === undefined) return {}
+    const canOnlySavePercent = enteredPercent !== undefined && !total.value
+    return canOnlySavePercent ? { percent: enteredPercent } : { page: page.value }
   })
 
   return { enteredPosition, page, percent, changedPosition, inPercent }

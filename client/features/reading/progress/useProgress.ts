@@ -79,8 +79,8 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     sendProgress().catch(error => {
-      if (willBeRetried(error)) ui.handleRefreshError(error) // Shows no toast, since the offline banner is enough.
-      else ui.apiError(error)
+      const reportError = willBeRetried(error) ? ui.handleRefreshError : ui.apiError
+      reportError(error)
       busy.value = false
     })
     leave('/home')

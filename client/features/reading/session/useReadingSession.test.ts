@@ -29,7 +29,7 @@ beforeEach(() => {
 test.each(['leave', 'discard'] as const)('doesn\'t start a session if the book loads only after the reader chose to %s', async end => {
   const server = fakeServer()
   const session = openSession()
-  void session.loadSession()
+  void session.prepareSession()
   session[end]()
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
   await flushPromises()
@@ -40,8 +40,8 @@ test.each(['here', 'in another window'])('doesn\'t start a second session if the
   const server = fakeServer()
   const running = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000)
   saveSessionState(running, 'emma')
-  const { loadSession, stopAndSave } = openSession()
-  void loadSession()
+  const { prepareSession, stopAndSave } = openSession()
+  void prepareSession()
   if (where === 'here') {
     void stopAndSave()
   } else {
@@ -55,8 +55,8 @@ test.each(['here', 'in another window'])('doesn\'t start a second session if the
 
 test('redirects to home if the book was removed from the library', async () => {
   const server = fakeServer()
-  const { loadSession, router } = openSession()
-  void loadSession()
+  const { prepareSession, router } = openSession()
+  void prepareSession()
   server.call('GET /library/emma').refuse('not_found', 404)
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/home')

@@ -46,17 +46,17 @@ export function useReadingSession(userBookId: Id) {
     () => hasOpenSession() || book.value, () => start(book.value?.progressPage ?? 0), { immediate: true, once: true },
   )
 
-  async function loadBookAndToday() {
-    await library.get(userBookId)
+  const loadBook = () => library.get(userBookId)
+  async function loadToday() {
     if (today.value?.date !== dayKey()) await library.loadHome()
   }
-  useAutoRefetch(loadBookAndToday)
+  useAutoRefetch(() => loadBook().then(loadToday))
 
-  async function loadSession() {
+  async function prepareSession() {
     try {
-      await library.get(userBookId)
+      await loadBook()
       await requestNotificationPermission()
-      await loadBookAndToday()
+      await loadToday()
     } catch (error) {
       ui.apiError(error)
       // A reminder may link to a book that was removed. If its timer is still running, the reader has to stop it.
@@ -64,18 +64,20 @@ export function useReadingSession(userBookId: Id) {
     }
   }
 
+  const summaryPath = `/reading/${userBookId}/session-done`
+  /** Changes only the address. A reload, or going back from the summary, would otherwise start a new session. */
+  const openSummaryAfterReload = () => router.options.history.replace(summaryPath)
+
   const stopping = ref(false)
   async function stopAndSave() {
     stopping.value = true
     cancelAutoStart()
     const session = stop()
-    // Change the address before saving: a reload, or going back from the summary, would otherwise start a new session.
-    const summaryPath = `/reading/${userBookId}/session-done`
-    router.options.history.replace(summaryPath)
+    openSummaryAfterReload()
 
-    const needsNoConfirmation = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
+    const canSaveUnasked = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
     // If saving fails, the device keeps the session, and the summary sends it again.
-    if (needsNoConfirmation) await library.saveSession(session).catch(ignoreApiError)
+    if (canSaveUnasked) await library.saveSession(session).catch(ignoreApiError)
     if (!page?.active) return
 
     // The summary doesn't open if its code can't be loaded, or if another window has started the next session. The
@@ -103,7 +105,7 @@ export function useReadingSession(userBookId: Id) {
   }
 
   return {
-    book, startPage, goalMinutes, goalFraction, elapsedMs, running, loadSession, toggle, stopping, stopAndSave,
+    book, startPage, goalMinutes, goalFraction, elapsedMs, running, prepareSession, toggle, stopping, stopAndSave,
     isConfirmingDiscard, discard, requestDiscard,
   }
 }

@@ -6,7 +6,7 @@ import { loadSessionState, saveSessionState, sessionStateKey } from '@/core/sess
 import { lastReaderId } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import {
-  isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
+  isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, adjustStartTime,
   type SessionTimerState, type StoppedSession,
 } from '@/utils/reading/readingSession'
 import { sessionMsToday } from '@/utils/reading/sessionDays'
@@ -19,15 +19,16 @@ export function useSessionTimer(userBookId: Id) {
   // While the launch screen is shown, the reader isn't known yet. Show the last reader's session meanwhile.
   const readerId = useAuthStore().me?.id ?? lastReaderId() ?? ''
   const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
-  const { elapsedMs, elapsedMsToday, updateTime, setCheckpoint, steadyElapsedMs } = useElapsedTime(state)
+  const { elapsedMs, elapsedMsToday, updateTime } = useElapsedTime(state)
+  const { resetSteadyClock, steadyElapsedMs } = useSteadyClock(elapsedMs)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
   function tick() {
     updateTime()
     if (!state.value || !running.value) return
-    const minElapsedMs = steadyElapsedMs()
-    const wasClockSetBack = minElapsedMs - elapsedMs.value > clockToleranceMs
-    if (wasClockSetBack) save(withElapsed(state.value, minElapsedMs))
+    const trueElapsedMs = steadyElapsedMs()
+    const wasClockSetBack = trueElapsedMs - elapsedMs.value > clockToleranceMs
+    if (wasClockSetBack) save(adjustStartTime(state.value, trueElapsedMs))
   }
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
@@ -35,7 +36,7 @@ export function useSessionTimer(userBookId: Id) {
   function showState(newState: SessionTimerState | null) {
     state.value = newState
     updateTime()
-    setCheckpoint()
+    resetSteadyClock()
   }
 
   function save<State extends SessionTimerState | null>(newState: State): State {
@@ -50,16 +51,16 @@ export function useSessionTimer(userBookId: Id) {
   useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
   useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
 
-  /** Continues the open session, or starts a new one. */
-  function start(startPage: number) {
+  function startOrContinue(startPage: number) {
     const openSession = state.value && !isStopped(state.value) ? state.value : null
-    if (!openSession) {
-      save(newSessionState({ readerId, userBookId, startPage }))
-      return
-    }
-    // Save an open session only if the clock was set back: saving could undo what another window has just changed.
-    const wasClockSetBack = (openSession.runningSince ?? 0) > Date.now()
-    if (wasClockSetBack) save(withElapsed(openSession, sessionElapsedMs(openSession)))
+    if (openSession) adjustFutureStart(openSession)
+    else save(newSessionState({ readerId, userBookId, startPage }))
+  }
+
+  /** Saves an open session only if the clock was set back: saving could undo what another window has just changed. */
+  function adjustFutureStart(openSession: SessionTimerState) {
+    const startsInFuture = (openSession.runningSince ?? 0) > Date.now()
+    if (startsInFuture) save(adjustStartTime(openSession, sessionElapsedMs(openSession)))
   }
 
   function toggle() {
@@ -74,7 +75,7 @@ export function useSessionTimer(userBookId: Id) {
 
   const clear = () => { save(null) }
 
-  return { state, elapsedMs, elapsedMsToday, running, start, toggle, stop, clear }
+  return { state, elapsedMs, elapsedMsToday, running, start: startOrContinue, toggle, stop, clear }
 }
 
 function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {
@@ -84,11 +85,14 @@ function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {
   const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
   /** The time since midnight. Earlier reading counts for the day before. */
   const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
+  return { elapsedMs, elapsedMsToday, updateTime }
+}
 
-  let checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() }
-  const setCheckpoint = () => { checkpoint = { elapsedMs: elapsedMs.value, at: performance.now() } }
-  /** The elapsed time of a running session by a clock that nobody can set back, unlike the device's. */
-  const steadyElapsedMs = () => checkpoint.elapsedMs + performance.now() - checkpoint.at
-
-  return { elapsedMs, elapsedMsToday, updateTime, setCheckpoint, steadyElapsedMs }
+/** Measures the elapsed time of a running session by a clock that nobody can set back, unlike the device's. */
+function useSteadyClock(elapsedMs: Readonly<Ref<number>>) {
+  const readClocks = () => ({ elapsedMs: elapsedMs.value, steadyMs: performance.now() })
+  let lastReset = readClocks()
+  const resetSteadyClock = () => { lastReset = readClocks() }
+  const steadyElapsedMs = () => lastReset.elapsedMs + performance.now() - lastReset.steadyMs
+  return { resetSteadyClock, steadyElapsedMs }
 }

@@ -66,12 +66,17 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
     else await router.replace(progressPath(startedReread?.id ?? userBookId))
   }
 
+  const removeRedirect = router.beforeEach(to => {
+    const hasNewReading = startedReread !== null && startedReread.id !== userBookId
+    const leadsToEarlierReading = hasNewReading && to.path === progressPath(userBookId)
+    if (!startedReread || !leadsToEarlierReading) return true
+    // The position typed for the earlier reading doesn't apply to the reread.
+    const withoutTypedPosition = { typed: null }
+    return { path: progressPath(startedReread.id), replace: true, state: withoutTypedPosition }
+  })
+  onScopeDispose(removeRedirect)
+
   const removeGuard = router.beforeEach(to => {
-    const leadsToEarlierReading = to.path === progressPath(userBookId)
-    if (startedReread && startedReread.id !== userBookId && leadsToEarlierReading) {
-      // The position typed for the earlier reading doesn't apply to the reread.
-      return { path: progressPath(startedReread.id), replace: true, state: { typed: null } }
-    }
     // The browser's back button changes the address before this guard runs, and a link only afterwards. Going back
     // starts the reread that the reader wants. A link, such as that to the cover colour, doesn't.
     const isBackNavigation = router.options.history.location === to.fullPath

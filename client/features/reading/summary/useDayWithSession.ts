@@ -16,14 +16,14 @@ const unknownDay: TodayStatus = {
 
 /** Computes the status of the day on which a session ended, including the session, whether or not it is saved. */
 export function useDayWithSession(
-  { confirmedSession, mustConfirmMinutes, savedResult }: ReturnType<typeof useStoppedSession>,
+  { correctedSession, mustConfirmMinutes, savedResult }: ReturnType<typeof useStoppedSession>,
 ) {
   const ui = useUiStore()
   const library = useLibraryStore()
 
   /** The days of the session, the latest first. If the timer was forgotten, they change with the confirmed minutes. */
   const daysLatestFirst = computed<ReturnType<typeof daysRead>>(() =>
-    confirmedSession.value ? daysRead(confirmedSession.value) : [{ localDate: dayKey(), durationS: 0 }])
+    correctedSession.value ? daysRead(correctedSession.value) : [{ localDate: dayKey(), durationS: 0 }])
   const lastDay = computed(() => daysLatestFirst.value[0].localDate)
   const firstDay = computed(() => daysLatestFirst.value.at(-1)?.localDate ?? lastDay.value)
 
@@ -33,16 +33,21 @@ export function useDayWithSession(
     return Math.round((evening?.durationS ?? 0) / 60)
   })
 
-  const homeByDay = serverRecords((date: Day) => call('GET /home', { query: { date } }))
-  const loadFirstDay = () => homeByDay.load(firstDay.value)
+  /** The home data of each day as the server knows it, without this session. */
+  const homeBeforeSession = serverRecords((date: Day) => call('GET /home', { query: { date } }))
+  const loadFirstDay = () => homeBeforeSession.load(firstDay.value)
   watch(firstDay, () => loadFirstDay().catch(ui.handleRefreshError))
+
+  function addSessionToFirstDay(): TodayStatus {
+    const home = homeBeforeSession.values.value[firstDay.value] ?? library.home
+    return addSessionDays(home?.today ?? unknownDay, daysLatestFirst.value)
+  }
 
   const today = computed(() => {
     if (savedResult.value) return savedResult.value.today
-    // The home data already includes this session, unless its minutes must still be confirmed.
-    if (library.home && !mustConfirmMinutes) return rollOverToday(library.home.today, lastDay.value)
-    const home = homeByDay.values.value[firstDay.value] ?? library.home
-    return addSessionDays(home?.today ?? unknownDay, daysLatestFirst.value)
+    const isSessionInHome = !mustConfirmMinutes
+    if (library.home && isSessionInHome) return rollOverToday(library.home.today, lastDay.value)
+    return addSessionToFirstDay()
   })
 
   return { today, lastDay, minutesBeforeMidnight, loadFirstDay }

@@ -20,7 +20,7 @@ type Position = ReturnType<typeof usePositionInBook>
 export function useSaveSession(
   userBookId: Id, session: Session, position: Position, lastDay: Readonly<Ref<Day>>,
 ) {
-  const { sessionToSave, removeFromDevice } = session
+  const { sessionToSave, clearTimer } = session
   const router = useRouter()
   const leave = useGoBack()
   const ui = useUiStore()
@@ -28,7 +28,7 @@ export function useSaveSession(
 
   /** Leaves the page after the book was removed from the library, which deletes its sessions, too. */
   function leaveRemovedBook() {
-    removeFromDevice()
+    clearTimer()
     ui.toast('session.bookGone')
     leave('/home')
   }
@@ -36,13 +36,13 @@ export function useSaveSession(
   const { busy, run } = useAction(async (finishesBook: boolean) => {
     await saveSessionOrPosition().catch(error => {
       // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
-      const isStoredOnDevice = willBeRetried(error)
-      if (finishesBook || !isStoredOnDevice) throw error
+      const isSentLater = willBeRetried(error)
+      if (finishesBook || !isSentLater) throw error
       ui.toast('session.kept', 'info')
     })
     if (finishesBook) await finishBook(userBookId, sessionToSave.value && lastDay.value)
-    // If the page is reloaded before this point, it still needs the stored session.
-    removeFromDevice()
+    // If the page is reloaded before this point, it still needs the session in the timer.
+    clearTimer()
   }, {
     onSuccess: (_, finishesBook) => finishesBook ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     handleError: error => {
@@ -57,18 +57,22 @@ export function useSaveSession(
 
 /** Returns a function that saves the session, or only the position if there is no session to save. */
 function useSaveReading(
-  userBookId: Id, { mustConfirmMinutes, sessionToSave, savedResult, isStored }: Session, position: Position,
+  userBookId: Id, { mustConfirmMinutes, sessionToSave, savedResult, isInTimer }: Session, position: Position,
 ) {
   const library = useLibraryStore()
 
-  async function saveSession(session: StoppedSession) {
-    // Store the confirmed minutes, so that a reload of the page suggests them again.
-    if (mustConfirmMinutes && isStored()) saveSessionState(session, userBookId)
+  /** Stores the confirmed minutes, so that a reload of the page suggests them again. */
+  function storeConfirmedMinutes(session: StoppedSession) {
+    if (mustConfirmMinutes && isInTimer()) saveSessionState(session, userBookId)
+  }
+
+  async function saveSessionIfChanged(session: StoppedSession) {
     const endPage = position.page.value
     const { percent } = position.changedPosition.value
     const isPageSaved = savedResult.value?.session.endPage === endPage
     const isPercentSaved = percent === undefined || percent === savedResult.value?.userBook.percent
-    if (!isPageSaved || !isPercentSaved) await library.saveSession(session, endPage, percent)
+    const isSaved = isPageSaved && isPercentSaved
+    if (!isSaved) await library.saveSession(session, endPage, percent)
   }
 
   async function savePosition() {
@@ -78,9 +82,10 @@ function useSaveReading(
   }
 
   return async function saveSessionOrPosition() {
-    const wasConfirmedElsewhere = mustConfirmMinutes && !savedResult.value && !isStored()
-    if (sessionToSave.value && !wasConfirmedElsewhere) await saveSession(sessionToSave.value)
-    else await savePosition()
+    const wasConfirmedElsewhere = mustConfirmMinutes && !savedResult.value && !isInTimer()
+    if (!sessionToSave.value || wasConfirmedElsewhere) return savePosition()
+    storeConfirmedMinutes(sessionToSave.value)
+    return saveSessionIfChanged(sessionToSave.value)
   }
 }
 

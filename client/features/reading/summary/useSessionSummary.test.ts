@@ -44,8 +44,8 @@ test('keeps the entered page if the app is closed before the server has received
 
   setActivePinia(createPinia())
   useAuthStore().me = { id: 'mara' } as CurrentUser
-  const { page, loadSummary } = openSummary()
-  void loadSummary()
+  const { page, saveAndLoadSummary } = openSummary()
+  void saveAndLoadSummary()
   await flushPromises()
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
 })
@@ -101,18 +101,18 @@ test.each([
     state = pauseSession(resumeSession(state, daysAfter(start, day)), daysAfter(end, day))
   }
   saveSessionState(stopSession(state), 'emma')
-  expect(openSummary().minutesRead.value).toBe(minutes)
+  expect(openSummary().enteredMinutes.value).toBe(minutes)
 })
 
 test('suggests the confirmed minutes again if the page is reloaded before they arrive', async () => {
   const evening = new Date().setHours(-5)
   saveSessionState(stopSession(newSessionState(session, evening), evening + 10 * 3_600_000), 'emma')
   fakeServer()
-  const { minutesRead, done } = openSummary()
-  minutesRead.value = 480
+  const { enteredMinutes, done } = openSummary()
+  enteredMinutes.value = 480
   void done()
   await flushPromises()
-  expect(openSummary().minutesRead.value).toBe(480)
+  expect(openSummary().enteredMinutes.value).toBe(480)
 })
 
 test('keeps the minutes confirmed in another window, and the next session that was started there', async () => {

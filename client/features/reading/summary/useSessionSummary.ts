@@ -15,7 +15,7 @@ export function useSessionSummary(userBookId: Id) {
   const library = useLibraryStore()
 
   const session = useStoppedSession(userBookId)
-  const { mustConfirmMinutes, minutesRead, minutes, endPage, sessionToSave, savedResult } = session
+  const { mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, sessionToSave, savedResult } = session
   const book = computed(() => library.books.get(userBookId))
   const position = usePositionInBook(() => book.value, () => endPage.value)
   const { today, lastDay, minutesBeforeMidnight, loadFirstDay } = useDayWithSession(session)
@@ -28,7 +28,7 @@ export function useSessionSummary(userBookId: Id) {
     if (library.home?.today.date !== dayKey()) await library.loadHome()
   }
 
-  async function loadSummary() {
+  async function saveAndLoadSummary() {
     try {
       // These run in parallel, so that the session is saved even if the others fail.
       await Promise.all([
@@ -37,16 +37,17 @@ export function useSessionSummary(userBookId: Id) {
         refetchOutdatedHome(),
       ])
     } catch (error) {
-      if (sessionToSave.value && isNotFound(error)) leaveRemovedBook()
-      else if (isNetworkError(error)) ui.handleRefreshError(error) // Shows no toast, only the offline banner.
-      else ui.apiError(error)
+      if (sessionToSave.value && isNotFound(error)) return leaveRemovedBook()
+      // Without a connection, the offline banner is enough, so show no toast.
+      const reportError = isNetworkError(error) ? ui.handleRefreshError : ui.apiError
+      reportError(error)
     }
   }
 
   const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
 
   return {
-    book, minutes, minutesBeforeMidnight, savedResult, today, ...position, mustConfirmMinutes, minutesRead,
-    loadSummary, busy, setPageCount, done, saveAndFinishBook,
+    book, shownMinutes, minutesBeforeMidnight, savedResult, today, ...position, mustConfirmMinutes, enteredMinutes,
+    saveAndLoadSummary, busy, setPageCount, done, saveAndFinishBook,
   }
 }

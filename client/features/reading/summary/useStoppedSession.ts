@@ -11,39 +11,41 @@ import {
 
 /** Finds the session that was just stopped, and lets the reader correct its minutes if the timer was forgotten. */
 export function useStoppedSession(userBookId: Id) {
-  const auth = useAuthStore()
-  const readerId = auth.me?.id ?? ''
-
+  const readerId = useAuthStore().me?.id ?? ''
   const session = loadStoppedSession(userBookId, readerId)
-  const timerMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
-
   /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
   const mustConfirmMinutes = session !== null && isImplausiblyLong(session)
-  /** The session as it was last saved, if the server may not have received it before the page was reloaded. */
+  /** The copy saved on this device before the page was reloaded, if the server may not have received it. */
   const unsentSession = session && findUnsentSession(readerId, session.sessionId)
-  const suggestsDailyGoal = session !== null && !unsentSession && ranOvernight(session)
-  const dailyGoalMinutes = auth.settings?.dailyGoalMinutes ?? 20
-  const minutesRead = ref(suggestsDailyGoal ? dailyGoalMinutes : timerMinutes)
+  const enteredMinutes = ref(session ? suggestMinutes(session, Boolean(unsentSession)) : 0)
 
-  const confirmedSession = computed(() =>
-    session && mustConfirmMinutes ? withMinutesRead(session, minutesRead.value) : session)
+  /** The session with the entered minutes if the timer was forgotten, and as it was measured otherwise. */
+  const correctedSession = computed(() =>
+    session && mustConfirmMinutes ? withMinutesRead(session, enteredMinutes.value) : session)
   const sessionToSave = computed<StoppedSession | null>(() =>
-    confirmedSession.value && isLongEnoughToSave(confirmedSession.value) ? confirmedSession.value : null)
+    correctedSession.value && isLongEnoughToSave(correctedSession.value) ? correctedSession.value : null)
 
   const savedResult = useSavedResult(userBookId, session?.sessionId)
-  const minutes = computed(() =>
-    savedResult.value ? Math.round(savedResult.value.session.durationS / 60) : minutesRead.value)
+  const shownMinutes = computed(() =>
+    savedResult.value ? Math.round(savedResult.value.session.durationS / 60) : enteredMinutes.value)
   const endPage = computed(() =>
     savedResult.value?.session.endPage ?? unsentSession?.endPage ?? session?.startPage)
 
-  /** Whether this session is still stored. Another window may have ended it and started the next one. */
-  const isStored = () => session !== null && loadSessionState(userBookId, readerId)?.sessionId === session.sessionId
-  const removeFromDevice = () => { if (isStored()) saveSessionState(null, userBookId) }
+  /** Whether the timer still holds this session. Another window may have ended it and started the next one. */
+  const isInTimer = () => session !== null && loadSessionState(userBookId, readerId)?.sessionId === session.sessionId
+  const clearTimer = () => { if (isInTimer()) saveSessionState(null, userBookId) }
 
   return {
-    mustConfirmMinutes, minutesRead, minutes, endPage, confirmedSession, sessionToSave, savedResult,
-    isStored, removeFromDevice,
+    mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, correctedSession, sessionToSave, savedResult,
+    isInTimer, clearTimer,
   }
+}
+
+/** Suggests the daily goal if the timer ran overnight, unless the reader has already confirmed other minutes. */
+function suggestMinutes(session: StoppedSession, isConfirmed: boolean): number {
+  const dailyGoalMinutes = useAuthStore().settings?.dailyGoalMinutes ?? 20
+  const measuredMinutes = Math.round(sessionElapsedMs(session) / 60_000)
+  return ranOvernight(session) && !isConfirmed ? dailyGoalMinutes : measuredMinutes
 }
 
 /** Ignores a session that isn't stopped, because it is the next one, started in another window. */
