@@ -184,7 +184,7 @@ async function fetchWithRetry(
   const isRepeatable = init.method === 'GET'
   const startedAt = performance.now()
   const abortController = new AbortController()
-  const { abortAfter, clearTimer } = abortTimer(abortController)
+  const [abortAfter, clearTimer] = abortTimer(abortController)
   abortAfter(timeoutMs)
   let isOnlineAgain = false
   const { off: stopListening } = onlineAgain.on(() => {
@@ -218,7 +218,7 @@ function abortTimer(abortController: AbortController) {
     clearTimer()
     timer = setTimeout(() => abortController.abort(), ms)
   }
-  return { abortAfter, clearTimer }
+  return [abortAfter, clearTimer] as const
 }
 
 /** Calls `beforeChunk` each time before it waits for the next chunk. */

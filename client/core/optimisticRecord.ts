@@ -22,9 +22,9 @@ export function optimisticRecord<Fields extends object>(
   }
 
   async function load(request: () => Promise<Fields>): Promise<Fields> {
-    const { loaded, acceptInOrder } = await loadFresh(async () => {
+    const [loaded, acceptInOrder] = await loadFresh(async () => {
       const acceptInOrder = startCall() // A repeated request counts as a new call.
-      return { loaded: await request(), acceptInOrder }
+      return [await request(), acceptInOrder] as const
     })
     if (!acceptInOrder()) return record.value ?? loaded
     const refreshed = changes.refresh(recordOrDefaults.value, loaded)
