@@ -39,7 +39,7 @@ test('running and paused sessions of earlier versions keep their time', () => {
   expect(timeByDay(loadSessionState('dracula', 'mara')!)).toEqual({ '2026-12-28': 600_000 })
 })
 
-test('sessions and progress that earlier versions could not send are sent', async () => {
+test('sends sessions and progress that earlier versions left unsent', async () => {
   const today = { date: '2026-12-28' }
   const server = fakeServer({
     'POST /sessions': { session: { id: 'faf2f13e' }, userBook: { id: 'walden' }, today },

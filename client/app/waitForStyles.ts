@@ -5,7 +5,7 @@ const timeoutMs = 10_000
 
 const isStyled = () => getComputedStyle(document.documentElement).getPropertyValue('--tap') !== ''
 
-/** Requests a style sheet that failed to load again, with growing delays. Browsers don't do that themselves. */
+/** Retries a style sheet that failed to load, with growing delays. Browsers don't do that themselves. */
 async function fetchLostStyles() {
   for (let delayMs = 500; !isStyled(); delayMs *= 2) {
     await promiseTimeout(delayMs)

@@ -26,7 +26,7 @@ test('returns to a public bookcase only once, and to no other page', () => {
   expect(sessionStorage).toHaveLength(0)
 })
 
-test('opens an invitation, book, club or e-mail link once after signing in', () => {
+test('after signing in, opens the invitation, book, club or e-mail link only once', () => {
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
   expect([takeRedirect(), takeRedirect()]).toEqual(['/book/1', null])
 

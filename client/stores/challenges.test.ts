@@ -31,7 +31,7 @@ test('starting a challenge returns its id and reloads the list', async () => {
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.challenge_exists'])
 })
 
-test('overlapping loads end with the response to the latest successful one', async () => {
+test('overlapping loads keep the response to the latest successful load', async () => {
   const server = fakeServer()
   const challenges = useChallengesStore()
   const loads = [challenges.load(), challenges.load(), challenges.load()]

@@ -82,7 +82,7 @@ export const useSocialStore = defineStore('social', () => {
       showError(error)
       return
     }
-    // Accepting a read also adds its book to the library.
+    // Accepting a shared read also adds its book to the library.
     if (accept && invitation.groupReadId) void booksChanged.trigger()
     // The answer is saved even if the new overview fails to load.
     await load().catch(ignoreApiError)

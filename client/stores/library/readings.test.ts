@@ -79,7 +79,7 @@ test('sends an unconfirmed session again with the same id, but only for its own 
   expect(storedKeys()).toEqual([])
 })
 
-test('counts an unsent session on the device, and only once', async () => {
+test('counts an unsent session exactly once', async () => {
   const { server, library, shown } = await openLibrary()
   const session = readFor(12)
   const saving = library.saveSession(session, 25)
@@ -100,7 +100,7 @@ test('counts an unsent session on the device, and only once', async () => {
   expect(shown(), 'the end page has changed').toEqual([20, true, 30])
 })
 
-test('shows no stamp for minutes that were only rounded up', async () => {
+test('shows no stamp if the goal is reached only by rounding up', async () => {
   const { library, shown } = await openLibrary()
   void library.saveSession(readFor(11.7), 25)
   expect(shown()).toEqual([19, false, 25])

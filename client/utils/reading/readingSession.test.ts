@@ -51,7 +51,7 @@ test.for([[59_999, '00:59'], [3_599_000, '59:59'], [3_600_000, '1:00:00'], [36_1
 )
 
 test.for([[5, 15, 20, 1], [5, 0, 20, 0.25], [0, 0, 0, 1]] as const)(
-  'compares %i minutes of a session, after %i earlier ones, with a goal of %i', ([elapsed, today, goal, fraction]) => {
+  'compares %i minutes of a session, plus %i minutes read earlier today, with a goal of %i', ([elapsed, today, goal, fraction]) => {
     expect(sessionGoalFraction(minutes(elapsed), today, goal)).toBe(fraction)
   },
 )

@@ -8,7 +8,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useReviewDraft } from './useReviewDraft'
 import { findTopics, firstTopics } from './warningTopics'
 
-/** Offers topics for content warnings: the most common ones first, then all, or those that match a search. */
+/** Offers topics for content warnings: the most common ones, all if the reader asks for them, or search results. */
 export function useReviewWarnings(userBookId: Id) {
   const { t } = useTranslate()
   const library = useLibraryStore()

@@ -71,7 +71,7 @@ test('keeps the elapsed time if the device\'s clock is set back, and moves the s
 test.each([
   ['in another window', new StorageEvent('storage', { key: 'ruvo.session.emma' })],
   ['on a later page before the reader went back to this one', Object.assign(new Event('pageshow'), { persisted: true })],
-])('doesn\'t count a session again that was stopped %s', (_, event) => {
+])('doesn\'t count a session twice if it was stopped %s', (_, event) => {
   const thisWindow = openTimer()
   thisWindow.start(12)
   vi.advanceTimersByTime(60_000)
