@@ -12,8 +12,10 @@ export function restoreAfterSignIn<Input>() {
 
   return function restoreAndKeepInput(input: Ref<Input>) {
     const readerId = useAuthStore().me?.id
-    if (unsaved && unsaved.readerId === readerId) input.value = unsaved.input
+    const isSameReader = unsaved?.readerId === readerId
+    if (unsaved && isSameReader) input.value = unsaved.input
     unsaved = undefined
-    readerChanged.on(() => { if (readerId) unsaved = { readerId, input: input.value } })
+    const keepInput = () => { if (readerId) unsaved = { readerId, input: input.value } }
+    readerChanged.on(keepInput)
   }
 }

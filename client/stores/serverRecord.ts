@@ -131,7 +131,8 @@ export function serverRecords<Key extends string | number, Data extends object>(
   async function load(key: Key, force = false): Promise<Data> {
     latestKey = key
     const cached = values.value[key]
-    if (cached && !force && !staleKeys.has(key)) return cached
+    const mustLoad = force || staleKeys.has(key)
+    if (cached && !mustLoad) return cached
     const record = recordOf(key)
     const wasCleared = () => records.get(key) !== record
     markFailed(key, false)

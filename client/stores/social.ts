@@ -82,8 +82,8 @@ export const useSocialStore = defineStore('social', () => {
       showError(error)
       return
     }
-    // Accepting a shared read also adds its book to the library.
-    if (accept && invitation.groupReadId) void booksChanged.trigger()
+    const hasAddedBookToLibrary = accept && invitation.groupReadId
+    if (hasAddedBookToLibrary) void booksChanged.trigger()
     // The answer is saved even if the new overview fails to load.
     await load().catch(ignoreApiError)
   }

@@ -1,4 +1,5 @@
 import { watch, type TransitionProps } from 'vue'
+import type { RouteMeta } from 'vue-router'
 import { cloneScreen } from '@/app/turn/screenCopy'
 import { turnMode } from '@/app/turn/turnMode'
 import { pageTurnMs, turnTransition } from '@/app/turn/turnTransition'
@@ -21,12 +22,6 @@ export function animatePageTurns() {
   const screenClass = useScreenClass()
   const isPageTurnEnabled = usePageTurnSetting()
   let position = historyPosition()
-  let screenCopy: HTMLElement | null = null
-
-  function removeCopy(element = screenCopy) {
-    element?.remove()
-    if (element === screenCopy) screenCopy = null
-  }
 
   // Wait until the next page has loaded, because the reader can use the current one until then.
   router.beforeResolve((to, from) => {
@@ -45,24 +40,6 @@ export function animatePageTurns() {
     if (mode !== 'still' && to.meta.layout !== from.meta.layout) prepareScreenTurn(to.meta)
   })
 
-  /** If the layout changes, the old screen with its tab bar is removed at once. So animate a copy of it. */
-  function prepareScreenTurn(meta: typeof router.currentRoute.value.meta) {
-    const copy = cloneScreen()
-    screenCopy = copy
-    const turnCopyAway = () => {
-      if (!copy?.isConnected) return
-      copy.classList.add(leavingClass)
-      setTimeout(removeCopy, pageTurnMs, copy)
-    }
-    const removeOldLayoutAtOnce: TransitionProps['onLeave'] = (_layout, done) => done()
-    meta.layoutTransition = { ...turnTransition(turnCopyAway), onLeave: removeOldLayoutAtOnce }
-  }
-
-  function removeCopyUnlessTurning(copy: HTMLElement) {
-    const isTurning = copy.classList.contains(leavingClass)
-    if (!isTurning) removeCopy(copy)
-  }
-
   router.afterEach((_to, _from, failure) => {
     // After a cancelled navigation, the browser's history is still being restored, so don't read the position.
     if (failure) return removeCopy()
@@ -70,6 +47,32 @@ export function animatePageTurns() {
     if (screenCopy) setTimeout(removeCopyUnlessTurning, copyTimeoutMs, screenCopy)
   })
   router.onError(() => removeCopy())
+}
+
+/** A copy of the previous screen while the layout changes. */
+let screenCopy: HTMLElement | null = null
+
+/** If the layout changes, the old screen with its tab bar is removed at once. So animate a copy of it. */
+function prepareScreenTurn(meta: RouteMeta) {
+  const copy = cloneScreen()
+  screenCopy = copy
+  const turnCopyAway = () => {
+    if (!copy?.isConnected) return
+    copy.classList.add(leavingClass)
+    setTimeout(removeCopy, pageTurnMs, copy)
+  }
+  const removeOldLayoutAtOnce: TransitionProps['onLeave'] = (_layout, done) => done()
+  meta.layoutTransition = { ...turnTransition(turnCopyAway), onLeave: removeOldLayoutAtOnce }
+}
+
+function removeCopyUnlessTurning(copy: HTMLElement) {
+  const isTurning = copy.classList.contains(leavingClass)
+  if (!isTurning) removeCopy(copy)
+}
+
+function removeCopy(copy = screenCopy) {
+  copy?.remove()
+  if (copy === screenCopy) screenCopy = null
 }
 
 const storedPageTurn = () => readStoredJson(storageKey) !== 0

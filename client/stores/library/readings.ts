@@ -40,12 +40,14 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   async function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
+    const updateUnsent = () => { unsent.value = unsentReadings(readerId) }
     const result = sendReading(readerId, reading)
-    unsent.value = unsentReadings(readerId)
+    updateUnsent()
     try {
       return await result
     } catch (error) {
-      if (!willBeRetried(error)) unsent.value = unsentReadings(readerId)
+      const isStillUnsent = willBeRetried(error)
+      if (!isStillUnsent) updateUnsent()
       throw error
     }
   }

@@ -1,5 +1,5 @@
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
-import { useRouter } from 'vue-router'
+import { useRouter, type RouteLocation } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
@@ -66,17 +66,16 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
     else await router.replace(progressPath(startedReread?.id ?? userBookId))
   }
 
-  const removeRedirect = router.beforeEach(to => {
+  function redirectToReread(to: RouteLocation) {
     const hasNewReading = startedReread !== null && startedReread.id !== userBookId
     const leadsToEarlierReading = hasNewReading && to.path === progressPath(userBookId)
     if (!startedReread || !leadsToEarlierReading) return true
     // The position typed for the earlier reading doesn't apply to the reread.
     const withoutTypedPosition = { typed: null }
     return { path: progressPath(startedReread.id), replace: true, state: withoutTypedPosition }
-  })
-  onScopeDispose(removeRedirect)
+  }
 
-  const removeGuard = router.beforeEach(to => {
+  function startRereadBeforeGoingBack(to: RouteLocation) {
     // The browser's back button changes the address before this guard runs, and a link only afterwards. Going back
     // starts the reread that the reader wants. A link, such as that to the cover colour, doesn't.
     const isBackNavigation = router.options.history.location === to.fullPath
@@ -84,8 +83,9 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
     if (!mustStartReread) return true
     void leave()
     return false
-  })
-  onScopeDispose(removeGuard)
+  }
+  onScopeDispose(router.beforeEach(redirectToReread))
+  onScopeDispose(router.beforeEach(startRereadBeforeGoingBack))
 
   return { wantsReread, leaving, leave }
 }
