@@ -67,52 +67,44 @@ export function nextSaveNumber(): number {
   return save
 }
 
-interface Attempt { body: string, result: Promise<ProgressResult> }
-
 /**
  * Creates the function that sends readings, one after another. `onSaved` is called for every saved reading, even if the
  * returned promise has already timed out.
  */
 export function createOutbox(onSaved: (result: ProgressResult | SessionResult, readerId: Id) => void) {
   const enqueue = serialQueue()
-  /** The last attempt to send each reading, if it is pending or was invalid. The same body isn't sent again. */
-  const attempts = new Map<Id, Attempt>()
+  /** The results of pending and invalid requests by their body. The same body isn't sent again. */
+  const attempts = new Map<string, Promise<ProgressResult>>()
   /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
   const failedIds = new Set<Id>()
 
   function enqueueReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
-    const lastAttempt = attempts.get(reading.id)
-    if (lastAttempt?.body === body) return lastAttempt.result
+    const previousAttempt = attempts.get(body)
+    if (previousAttempt) return previousAttempt
 
     const result = enqueue(async () => {
       if (mustWaitForSession(readerId, reading, failedIds)) throw new ApiError(0, 'offline')
       return postReading(reading)
     })
-    const attempt = { body, result }
-    attempts.set(reading.id, attempt)
+    attempts.set(body, result)
     result.then(saved => {
-      removeAttempt(reading.id, attempt)
+      attempts.delete(body)
       removeStoredReading(reading.id, body)
       onSaved(saved, readerId)
-    }, error => handleFailure(error, reading, attempt))
+    }, error => handleFailure(error, reading, body))
     return result
   }
 
-  function handleFailure(error: unknown, reading: ReadingEntry, attempt: Attempt) {
+  function handleFailure(error: unknown, reading: ReadingEntry, body: string) {
     const failure = classifyFailure(error)
     const hasServerResponded = failure !== 'offline'
     if (hasServerResponded) failedIds.add(reading.id)
     const maySendSameBodyAgain = failure !== 'invalid'
-    if (maySendSameBodyAgain) removeAttempt(reading.id, attempt)
+    if (maySendSameBodyAgain) attempts.delete(body)
     // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
     const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
-    if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, attempt.body)
-  }
-
-  /** Keeps a newer attempt to send the same reading. */
-  function removeAttempt(id: Id, attempt: Attempt) {
-    if (attempts.get(id) === attempt) attempts.delete(id)
+    if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, body)
   }
 
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {

@@ -80,7 +80,7 @@ export function saveRedirectForOtherTab() {
   writeStoredText(otherTabKey, path)
 }
 
-export function restoreRedirectAfterLogin() {
+export function restoreLoginRedirect() {
   rememberRedirect(readStoredText(otherTabKey))
   writeStoredText(otherTabKey, null)
 }

@@ -32,8 +32,9 @@ export function useHomePage() {
       failed.value = false
       return true
     } catch (error) {
-      failed.value = !library.home
-      if (failed.value) reportError(error)
+      const hasNothingToShow = !library.home
+      failed.value = hasNothingToShow
+      if (hasNothingToShow) reportError(error)
       else ui.handleRefreshError(error)
       return false
     }

@@ -25,7 +25,8 @@ export function withUnsentPositions(loadedBook: UserBook, unsent: readonly Readi
     const wasReadLater = (book.lastReadAt ?? '') > entry.endedAt
     if (wasReadLater) return book
     const progressPage = entry.page ?? book.progressPage
-    const percent = pageToPercent(progressPage, pageTotal(book)) ?? entry.percent ?? book.percent
+    const percentAtPage = pageToPercent(progressPage, pageTotal(book))
+    const percent = percentAtPage ?? entry.percent ?? book.percent
     return { ...book, lastReadAt: entry.endedAt, progressPage, percent }
   }, loadedBook)
 }

@@ -81,12 +81,12 @@ export const useReviewStore = defineStore('review', () => {
     if (!id || !loaded.value) return
     const newer = await loadReviewWithRating(id).catch(ignoreApiError)
     if (!newer || !isOpen(id)) return
-    const { saved, rating } = newer
+    const { newerReview, rating } = newer
     const previousDraft = { ...toDraft(savedReview), rating: bookRating ?? null }
-    const newerDraft = { ...toDraft(saved), rating }
+    const newerDraft = { ...toDraft(newerReview), rating }
     draft.value = mergeEdits(draft.value, previousDraft, newerDraft)
     bookRating = rating
-    savedReview = saved
+    savedReview = newerReview
     void bookRated.trigger({ userBookId: id, rating })
     const hasUnpostedEdits = JSON.stringify(draft.value) !== JSON.stringify(newerDraft)
     if (hasUnpostedEdits) storeDraft()
@@ -168,9 +168,9 @@ const timeoutMs = 5000
 
 /** Loads the posted review and the book's rating, which a book without a review may have, too. */
 async function loadReviewWithRating(id: Id) {
-  const saved = await loadSavedReview(id, timeoutMs)
-  const { rating } = saved ?? await call('GET /library/:id', { params: { id }, timeoutMs })
-  return { saved, rating }
+  const newerReview = await loadSavedReview(id, timeoutMs)
+  const { rating } = newerReview ?? await call('GET /library/:id', { params: { id }, timeoutMs })
+  return { newerReview, rating }
 }
 
 const toDraft = (review: BookReview | null): BookReview =>
