@@ -27,19 +27,12 @@ export function serverRecord<Data extends object>(
   const loading = computed(() => pendingLoads.value > 0)
   const initialDefaults = defaults.value
   let wasRequested = false
-  let currentRecord = createRecord()
+  let clearCount = 0
+  let record = createRecord(value, defaults, trackClear())
 
-  /** Creates a record that can write only until it is cleared, so that its pending loads are ignored after that. */
-  function createRecord() {
-    const wasCleared = () => record !== currentRecord
-    const writableUntilCleared = <Value>(target: Ref<Value>) => ({
-      get value() { return target.value },
-      set value(newValue) { if (!wasCleared()) target.value = newValue },
-    })
-    const record: OptimisticRecord<Data> = optimisticRecord<Data>(
-      writableUntilCleared(value), writableUntilCleared(defaults),
-    )
-    return record
+  function trackClear() {
+    const countBefore = clearCount
+    return function wasCleared() { return clearCount !== countBefore }
   }
 
   /** Clears the record and ignores pending loads. */
@@ -48,15 +41,15 @@ export function serverRecord<Data extends object>(
     defaults.value = initialDefaults
     failed.value = false
     pendingLoads.value = 0
-    currentRecord = createRecord()
+    clearCount++
+    record = createRecord(value, defaults, trackClear())
   }
   readerChanged.on(clear)
   const refetch = refresh ?? load
   autoRefetchOnPage(() => wasRequested && refetch())
 
   async function load(): Promise<Data> {
-    const record = currentRecord
-    const wasCleared = () => record !== currentRecord
+    const wasCleared = trackClear()
     wasRequested = true
     failed.value = false
     pendingLoads.value++
@@ -74,11 +67,20 @@ export function serverRecord<Data extends object>(
   }
 
   const change: OptimisticRecord<Data>['change'] = (fields, send) =>
-    reloadIfResponseLost(currentRecord.change(fields, send), load)
+    reloadIfResponseLost(record.change(fields, send), load)
   /** Marks pending loads as stale after another kind of change, so that they are repeated. */
-  const invalidate = () => currentRecord.invalidate()
+  const invalidate = () => record.invalidate()
 
   return { value, failed, loading, load, change, invalidate, clear }
+}
+
+/** Creates a record that can write only until it is cleared, so that its pending loads are ignored after that. */
+function createRecord<Data extends object>(value: Ref<Data | null>, defaults: Ref<Data>, wasCleared: () => boolean) {
+  const writableUntilCleared = <Value>(target: Ref<Value>) => ({
+    get value() { return target.value },
+    set value(newValue) { if (!wasCleared()) target.value = newValue },
+  })
+  return optimisticRecord<Data>(writableUntilCleared(value), writableUntilCleared(defaults))
 }
 
 /**

@@ -13,7 +13,7 @@ type SavedBlocks = NonNullable<UserSettings['homeBlocks']>
 /** Changes the order and visibility of the blocks on the home screen. */
 export function useHomeBlocks() {
   const auth = useAuthStore()
-  const ui = useUiStore()
+  const saveBlocks = useSaveBlocks()
   const savedBlocks = computed(() => auth.settings?.homeBlocks)
   const blocks = shallowRef<Block[]>([])
   /** The date isn't one of `blocks`, but it is saved with them. */
@@ -28,31 +28,10 @@ export function useHomeBlocks() {
     if (dragIndex === null) blocks.value = normalizeHomeBlocks(savedBlocks.value)
   }, { immediate: true })
 
-  const startCall = latestOnly()
-
   /** Returns whether the blocks were saved. */
-  async function save(newBlocks: readonly Block[], showsDate = dateVisible.value): Promise<boolean> {
-    const isNewest = startCall()
+  function save(newBlocks: readonly Block[], showsDate = dateVisible.value): Promise<boolean> {
     blocks.value = newBlocks.map(block => ({ ...block }))
-    const blocksWithDate: SavedBlocks = [...blocks.value, { key: 'date', visible: showsDate }]
-    try {
-      await auth.patchSettings({ homeBlocks: blocksWithDate })
-      return true
-    } catch (error) {
-      if (!isRefused(error)) return showError(error)
-      return isNewest() && saveWithoutRecap(blocksWithDate)
-    }
-  }
-
-  /** Saves the blocks on an older server, which rejects any list with the recap. */
-  function saveWithoutRecap(allBlocks: SavedBlocks): Promise<boolean> {
-    const homeBlocks = allBlocks.filter(({ key }) => key !== 'recap')
-    return auth.patchSettings({ homeBlocks }).then(() => true, showError)
-  }
-
-  function showError(error: unknown) {
-    ui.apiError(error)
-    return false
+    return saveBlocks([...blocks.value, { key: 'date', visible: showsDate }])
   }
 
   function move(from: number, to: number) {
@@ -65,6 +44,34 @@ export function useHomeBlocks() {
   const reset = () => save(defaultHomeBlocks, true)
 
   return { blocks, drag, move, setVisible, dateVisible, motion: useMotionSetting(), reset }
+}
+
+function useSaveBlocks() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const startCall = latestOnly()
+
+  function showError(error: unknown) {
+    ui.apiError(error)
+    return false
+  }
+
+  /** Saves the blocks on an older server, which rejects any list with the recap. */
+  function saveWithoutRecap(blocks: SavedBlocks): Promise<boolean> {
+    const homeBlocks = blocks.filter(({ key }) => key !== 'recap')
+    return auth.patchSettings({ homeBlocks }).then(() => true, showError)
+  }
+
+  return async function saveBlocks(homeBlocks: SavedBlocks): Promise<boolean> {
+    const isNewest = startCall()
+    try {
+      await auth.patchSettings({ homeBlocks })
+      return true
+    } catch (error) {
+      if (!isRefused(error)) return showError(error)
+      return isNewest() && saveWithoutRecap(homeBlocks)
+    }
+  }
 }
 
 function useMotionSetting() {

@@ -18,9 +18,7 @@ const clockToleranceMs = 2000
 export function useSessionTimer(userBookId: Id) {
   // While the launch screen is shown, the reader isn't known yet. Show the last reader's session meanwhile.
   const readerId = useAuthStore().me?.id ?? lastReaderId() ?? ''
-  const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
-  const { elapsedMs, elapsedMsToday, updateTime } = useElapsedTime(state)
-  const { resetSteadyClock, steadyElapsedMs } = useSteadyClock(elapsedMs)
+  const { state, elapsedMs, elapsedMsToday, updateTime, steadyElapsedMs, save } = useStoredState(userBookId, readerId)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
   function tick() {
@@ -32,24 +30,6 @@ export function useSessionTimer(userBookId: Id) {
   }
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
-
-  function showState(newState: SessionTimerState | null) {
-    state.value = newState
-    updateTime()
-    resetSteadyClock()
-  }
-
-  function save<State extends SessionTimerState | null>(newState: State): State {
-    saveSessionState(newState, userBookId)
-    showState(newState)
-    return newState
-  }
-
-  // Another window may change the session, and the browser may restore this page from memory with an old state. If the
-  // old state were used, a session that was stopped elsewhere would be counted twice.
-  const showStoredState = () => showState(loadSessionState(userBookId, readerId))
-  useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
-  useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
 
   function startOrContinue(startPage: number) {
     const openSession = state.value && !isStopped(state.value) ? state.value : null
@@ -76,6 +56,32 @@ export function useSessionTimer(userBookId: Id) {
   const clear = () => { save(null) }
 
   return { state, elapsedMs, elapsedMsToday, running, start: startOrContinue, toggle, stop, clear }
+}
+
+function useStoredState(userBookId: Id, readerId: Id) {
+  const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
+  const { elapsedMs, elapsedMsToday, updateTime } = useElapsedTime(state)
+  const { resetSteadyClock, steadyElapsedMs } = useSteadyClock(elapsedMs)
+
+  function showState(newState: SessionTimerState | null) {
+    state.value = newState
+    updateTime()
+    resetSteadyClock()
+  }
+
+  function save<State extends SessionTimerState | null>(newState: State): State {
+    saveSessionState(newState, userBookId)
+    showState(newState)
+    return newState
+  }
+
+  // Another window may change the session, and the browser may restore this page from memory with an old state. If the
+  // old state were used, a session that was stopped elsewhere would be counted twice.
+  const showStoredState = () => showState(loadSessionState(userBookId, readerId))
+  useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showStoredState() })
+  useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
+
+  return { state, elapsedMs, elapsedMsToday, updateTime, steadyElapsedMs, save }
 }
 
 function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {

@@ -1,5 +1,5 @@
-import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
-import { useRouter, type RouteLocation } from 'vue-router'
+import { computed, getCurrentScope, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
@@ -37,7 +37,7 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
 
   const wantsReread = ref(false)
   const leaving = ref(false)
-  let startedReread: UserBook | null = null
+  const startedReread = shallowRef<UserBook | null>(null)
 
   const mayStartReread = () => wantsReread.value && library.books.has(userBookId)
 
@@ -49,7 +49,7 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
       if (mayStartReread()) {
         // Only a finished book can be reread, and the change that finishes it may still be pending.
         await waitForChange()
-        startedReread = await library.reread(userBookId)
+        startedReread.value = await library.reread(userBookId)
       }
       if (page?.active) await openProgressPage()
     } catch (error) {
@@ -60,32 +60,40 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
 
   async function openProgressPage() {
     const { back: previousPath } = router.options.history.state
-    // After a reread, the guard below replaces the previous progress page with the new one.
-    const canGoBack = startedReread ? previousPath === progressPath(userBookId) : Boolean(previousPath)
+    // After a reread, `useRedirectToReread` replaces the previous progress page with the new one.
+    const canGoBack = startedReread.value ? previousPath === progressPath(userBookId) : Boolean(previousPath)
     if (canGoBack) router.back()
-    else await router.replace(progressPath(startedReread?.id ?? userBookId))
+    else await router.replace(progressPath(startedReread.value?.id ?? userBookId))
   }
 
-  function redirectToReread(to: RouteLocation) {
-    const hasNewReading = startedReread !== null && startedReread.id !== userBookId
-    const leadsToEarlierReading = hasNewReading && to.path === progressPath(userBookId)
-    if (!startedReread || !leadsToEarlierReading) return true
-    // The position typed for the earlier reading doesn't apply to the reread.
-    const withoutTypedPosition = { typed: null }
-    return { path: progressPath(startedReread.id), replace: true, state: withoutTypedPosition }
-  }
-
-  function startRereadBeforeGoingBack(to: RouteLocation) {
-    // The browser's back button changes the address before this guard runs, and a link only afterwards. Going back
-    // starts the reread that the reader wants. A link, such as that to the cover colour, doesn't.
-    const isBackNavigation = router.options.history.location === to.fullPath
-    const mustStartReread = isBackNavigation && mayStartReread() && !startedReread
-    if (!mustStartReread) return true
-    void leave()
-    return false
-  }
-  onScopeDispose(router.beforeEach(redirectToReread))
-  onScopeDispose(router.beforeEach(startRereadBeforeGoingBack))
+  useRedirectToReread(userBookId, startedReread)
+  useBackButton(() => mayStartReread() && !startedReread.value, leave)
 
   return { wantsReread, leaving, leave }
+}
+
+/** Opens the progress page of the reread instead of the one of the earlier reading. */
+function useRedirectToReread(userBookId: Id, startedReread: Readonly<Ref<UserBook | null>>) {
+  const removeGuard = useRouter().beforeEach(to => {
+    const reread = startedReread.value
+    const leadsToEarlierReading = reread?.id !== userBookId && to.path === progressPath(userBookId)
+    if (!reread || !leadsToEarlierReading) return true
+    // The position typed for the earlier reading doesn't apply to the reread.
+    const withoutTypedPosition = { typed: null }
+    return { path: progressPath(reread.id), replace: true, state: withoutTypedPosition }
+  })
+  onScopeDispose(removeGuard)
+}
+
+/** Starts the reread that the reader wants when they go back. A link, such as that to the cover colour, doesn't. */
+function useBackButton(mustStartReread: () => boolean, leave: () => Promise<void>) {
+  const router = useRouter()
+  const removeGuard = router.beforeEach(to => {
+    // The browser's back button changes the address before this guard runs, and a link only afterwards.
+    const isBackNavigation = router.options.history.location === to.fullPath
+    if (!isBackNavigation || !mustStartReread()) return true
+    void leave()
+    return false
+  })
+  onScopeDispose(removeGuard)
 }
