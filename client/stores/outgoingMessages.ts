@@ -79,8 +79,8 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   function storeConversation(conversation: Conversation) {
     if (!auth.me) return
-    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    const unsentMessages = [...failed, ...pendingMessagesIn(conversation)].sort(inOrderOfWriting)
+    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
+    const unsentMessages = [...uneditedMessages, ...pendingMessagesIn(conversation)].sort(inOrderOfWriting)
     const isEmpty = !unsentMessages.length && !newText
     const stored: StoredConversation = { place: conversation, back: unsentMessages, own: newText }
     writeStoredJson(storageKey(auth.me.id, conversationKey(conversation)), isEmpty ? null : stored)
@@ -98,16 +98,16 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   }
 
   /** Splits a draft into the failed messages at its beginning that the reader hasn't edited, and the rest. */
-  function splitDraft(conversation: Conversation, draft: string): { failed: PendingMessage[], newText: string } {
-    const failed: PendingMessage[] = []
+  function splitDraft(conversation: Conversation, draft: string) {
+    const uneditedMessages: PendingMessage[] = []
     let remainingText = draft
     for (const message of failedMessages.get(conversationKey(conversation)) ?? []) {
       const startsWithMessage = `${remainingText}${separator}`.startsWith(`${message.body}${separator}`)
       if (!startsWithMessage) continue
-      failed.push(message)
+      uneditedMessages.push(message)
       remainingText = remainingText.slice(message.body.length + separator.length)
     }
-    return { failed, newText: remainingText }
+    return { uneditedMessages, newText: remainingText }
   }
 
   function setFailedMessages(conversation: Conversation, failed: readonly PendingMessage[], newText: string) {
@@ -117,17 +117,19 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   /** Returns a failed message to the input field, in the original order. The same text isn't added twice. */
   function returnToDraft(conversation: Conversation, message: PendingMessage) {
-    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    if (failed.some(({ body }) => body === message.body)) return
-    const allFailed = [...failed, message].sort(inOrderOfWriting)
+    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
+    const isInDraft = uneditedMessages.some(({ body }) => body === message.body)
+    if (isInDraft) return
+    const allFailed = [...uneditedMessages, message].sort(inOrderOfWriting)
     setFailedMessages(conversation, allFailed, newText.trim() === message.body ? '' : newText)
   }
 
   /** Sends the text. Rejects if a message fails, which is then returned to the input field. */
   async function send(conversation: Conversation, text: string, author: Person) {
-    const { failed, newText } = splitDraft(conversation, text)
+    const { uneditedMessages, newText } = splitDraft(conversation, text)
     failedMessages.delete(conversationKey(conversation))
-    const messages = newText ? [...failed, { id: randomUuid(), body: newText, earlier: writtenMessages++ }] : failed
+    const messages = [...uneditedMessages]
+    if (newText) messages.push({ id: randomUuid(), body: newText, earlier: writtenMessages++ })
     await Promise.all(messages.map(message => sendOne(conversation, message, author)))
   }
 
@@ -158,10 +160,10 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     remove(id)
     const conversation = { readId, topic }
     const withoutMessage = (messages: readonly PendingMessage[]) => messages.filter(message => message.id !== id)
-    const { failed, newText } = splitDraft(conversation, draftOf(conversation))
-    const isInDraft = failed.some(message => message.id === id)
+    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
+    const isInDraft = uneditedMessages.some(message => message.id === id)
     if (isInDraft) {
-      setFailedMessages(conversation, withoutMessage(failed), newText)
+      setFailedMessages(conversation, withoutMessage(uneditedMessages), newText)
       return
     }
     // If the reader has edited the failed message, its text is now a new message and stays in the draft.
