@@ -70,10 +70,11 @@ export const abandonPendingCalls = () => { readerChanges++ }
 /** Settles only if the reader is still the same, so that no response or rollback reaches the next reader's screen. */
 function settleForSameReader<Result>(request: Promise<Result>): Promise<Result> {
   const changesAtStart = readerChanges
+  const isSameReader = () => readerChanges === changesAtStart
   return new Promise((resolve, reject) => {
     request.then(
-      result => { if (readerChanges === changesAtStart) resolve(result) },
-      error => { if (readerChanges === changesAtStart) reject(error) },
+      result => { if (isSameReader()) resolve(result) },
+      error => { if (isSameReader()) reject(error) },
     )
   })
 }

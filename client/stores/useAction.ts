@@ -21,7 +21,8 @@ export function useAction<Input extends unknown[], Result>(
     busy.value = true
     try {
       const result = await send(...input)
-      if (page?.active !== false) await onSuccess?.(result, ...input)
+      const hasLeftPage = page?.active === false
+      if (!hasLeftPage) await onSuccess?.(result, ...input)
     } catch (error) {
       const isHandled = handleError?.(error)
       if (!isHandled) ui.apiError(error)

@@ -78,12 +78,11 @@ function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
 /** Updates a day in the home data, and starts a new week or year there if necessary. */
 export function withDayStatus(loadedHome: HomeData, status: TodayStatus): HomeData {
   const home = rollOverHome(loadedHome, status.date)
-  return {
-    ...home,
-    // A session that was sent late may return the status of an earlier day.
-    today: status.date >= home.today.date ? status : home.today,
-    week: home.week.map(day => day.date === status.date
-      ? { ...day, minutes: status.minutes, state: status.stamped ? 'stamp' : day.state }
-      : day),
-  }
+  // A session that was sent late may return the status of an earlier day.
+  const isEarlierDay = status.date < home.today.date
+  const week = home.week.map(day => {
+    if (day.date !== status.date) return day
+    return { ...day, minutes: status.minutes, state: status.stamped ? 'stamp' : day.state }
+  })
+  return { ...home, week, today: isEarlierDay ? home.today : status }
 }
