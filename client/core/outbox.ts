@@ -13,7 +13,7 @@ import { serialQueue } from './serialQueue'
 /** A reading session as it is sent to the server. */
 export type SessionEntry = Calls['POST /sessions']['body']
 
-/** Progress that the reader has typed in at the time `at`. */
+/** Progress that the reader has entered by hand. `at` is the time of the entry. */
 export type ProgressEntry = Calls['POST /library/:id/progress']['body'] & { id: Id, userBookId: Id, at: Instant }
 
 export type ReadingEntry = SessionEntry | ProgressEntry

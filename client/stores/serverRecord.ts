@@ -30,6 +30,7 @@ export function serverRecord<Data extends object>(
   let clearCount = 0
   let record = createRecord(value, defaults, trackClear())
 
+  /** Returns a function that says whether the record has been cleared since. */
   function trackClear() {
     const countBefore = clearCount
     return function wasCleared() { return clearCount !== countBefore }

@@ -104,7 +104,7 @@ test.each([
   expect(server.names()).toEqual([`POST /social/${path}`])
 })
 
-test('a dismissed recommendation that wasn\'t saved returns with the next overview', async () => {
+test('a recommendation reappears with the next overview if dismissing it failed', async () => {
   const { server, social } = await openStore()
   const dismissing = social.dismissRecommendation('tip')
   server.call('POST /social/recommendations/tip/dismiss').refuse('internal', 500)
