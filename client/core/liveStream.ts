@@ -26,7 +26,7 @@ const stableAfterMs = 15_000
 const maxSilenceMs = 45_000
 
 const subscribers = new Set<StreamHandlers>()
-const refreshNeeded = createEventHook<void>()
+const streamRefreshNeeded = createEventHook<void>()
 const otherDeviceChanged = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
@@ -36,7 +36,7 @@ let hasMissedEvents = false
 let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 /** Subscribes to possible changes of data that every page shows. */
-export const onStreamRefresh = refreshNeeded.on
+export const onStreamRefresh = streamRefreshNeeded.on
 
 /** Fires when the reader has changed something on another device, or may have while the connection was lost. */
 export const onOtherDeviceChange = otherDeviceChanged.on
@@ -156,7 +156,7 @@ function announceConnection() {
   }
   if (hasMissedEvents) void otherDeviceChanged.trigger()
   hasMissedEvents = false
-  void refreshNeeded.trigger()
+  void streamRefreshNeeded.trigger()
 }
 
 function dispatchStreamEvent(event: string, data: string) {
@@ -174,7 +174,7 @@ function announceMessage(chatMessage: ChatMessage) {
 
 function announceSocialUpdate(liveUpdate: LiveUpdate | null) {
   for (const { update } of subscribers) update?.(liveUpdate?.groupReadId ?? null)
-  void refreshNeeded.trigger()
+  void streamRefreshNeeded.trigger()
 }
 
 function parseJson(text: string): unknown {

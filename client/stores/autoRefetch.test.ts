@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiError, onlineAgain } from '@/core/api'
 import { useAutoRefetch } from './autoRefetch'
-import { changedElsewhere } from './events'
+import { refetchNeeded } from './events'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -34,7 +34,7 @@ test('refetches at midnight, when the reader or connection returns, and after ch
 
   // Errors of background refetches aren't shown.
   load.mockRejectedValue(new ApiError(500, 'internal'))
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   await vi.advanceTimersByTimeAsync(0)
   expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
 })
@@ -82,13 +82,13 @@ test('refetches records made on an open page, but not those of stores', async ()
   })
   const counts = () => [plan, unseen, year, shelf].map(request => request.mock.calls.length)
   expect(counts()).toEqual([1, 0, 2, 1])
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   await nextTick()
   expect(counts()).toEqual([2, 0, 3, 1])
   expect(year).toHaveBeenLastCalledWith(2025)
 
   page.unmount()
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   await nextTick()
   expect(counts()).toEqual([2, 0, 3, 1])
 })

@@ -1,6 +1,6 @@
 import { getCurrentInstance, getCurrentScope, ref, watch, type EffectScope } from 'vue'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
-import { changedElsewhere } from './events'
+import { refetchNeeded } from './events'
 import { useReconnectStore } from './reconnect'
 import { useUiStore } from './ui'
 
@@ -15,12 +15,12 @@ export function useAutoRefetch(load: () => unknown) {
     try {
       await load()
     } catch (error) {
-      ui.handleRefreshError(error)
+      ui.reportErrorQuietly(error)
     }
   }
   const currentTime = useCurrentTime()
   const changesElsewhere = ref(0)
-  changedElsewhere.on(() => { changesElsewhere.value++ })
+  refetchNeeded.on(() => { changesElsewhere.value++ })
   // Use one watcher for all reasons, since several occur at once when the reader comes back.
   const refetchReasons = [currentTime, () => reconnect.mayRefetch, changesElsewhere]
   watch(refetchReasons, () => { if (ui.online) void refresh() })

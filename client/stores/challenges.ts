@@ -21,7 +21,7 @@ export const useChallengesStore = defineStore('challenges', () => {
 
   const load = () => overview.load().then(() => {}, ui.apiError)
   /** Refetches in the background, so it doesn't show a toast on failure. */
-  const refresh = () => overview.load().then(() => {}, ui.handleRefreshError)
+  const refresh = () => overview.load().then(() => {}, ui.reportErrorQuietly)
 
   const createChallenge = withIdempotencyKey((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
     call('POST /challenges', { body: { id, ...body } }))

@@ -11,7 +11,7 @@ export const readerChanged = createEventHook<void>()
 export const booksChanged = createEventHook<void>()
 
 /** Fires when data has changed on another device or in another window, or may have. Visible data is refetched. */
-export const changedElsewhere = createEventHook<void>()
+export const refetchNeeded = createEventHook<void>()
 
 /** Fires when the reader has blocked somebody, who must disappear from all loaded data. */
 export const personBlocked = createEventHook<Id>()

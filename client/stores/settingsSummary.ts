@@ -4,7 +4,7 @@ import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
 import { staleGuard } from '@/core/latest'
 import { ignoreApiError } from '@/core/logErrors'
-import { changedElsewhere, readerChanged } from './events'
+import { refetchNeeded, readerChanged } from './events'
 
 export { notificationSwitches as notificationSwitchKeys }
 
@@ -66,4 +66,4 @@ export function loadWarningPrefsOnce() {
   isLoadingWarningPrefs = true
   void loadWarningPrefs().finally(() => { isLoadingWarningPrefs = false })
 }
-changedElsewhere.on(() => { if (settingsSummary.warnDisplay) void loadWarningPrefs() })
+refetchNeeded.on(() => { if (settingsSummary.warnDisplay) void loadWarningPrefs() })

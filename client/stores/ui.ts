@@ -53,7 +53,7 @@ export const useUiStore = defineStore('ui', () => {
   }
 
   /** Handles failed background refetches without a toast, since the old data stays visible and is refetched again. */
-  function handleRefreshError(error: unknown) {
+  function reportErrorQuietly(error: unknown) {
     logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false
   }
@@ -65,5 +65,5 @@ export const useUiStore = defineStore('ui', () => {
 
   readerChanged.on(() => { toasts.value = [] })
 
-  return { toasts, online, toast, apiError, handleRefreshError, dismiss }
+  return { toasts, online, toast, apiError, reportErrorQuietly, dismiss }
 })

@@ -7,7 +7,7 @@ import type { CurrentUser } from '@contract/records'
 import { trackLaunch } from '@/core/launchLoads'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useSocialStore } from '@/stores/social'
 import { fakeServer } from '@/testing/fakeServer'
 import { live } from './live'
@@ -38,7 +38,7 @@ test('reconnects the stream and reloads the invitations when the reader changes'
 
   // Two quick changes in another window cause only one refetch.
   const [other, onChange] = [new BroadcastChannel('ruvo.changes'), vi.fn()]
-  changedElsewhere.on(onChange)
+  refetchNeeded.on(onChange)
   for (const _ of ['first', 'second']) other.postMessage(null)
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 3000)
   other.close()
@@ -60,7 +60,7 @@ test('continuous changes elsewhere cause a refetch only every five seconds', asy
 
   const startedAt = Date.now()
   const refetchTimes: number[] = []
-  changedElsewhere.on(() => { refetchTimes.push(Date.now() - startedAt) })
+  refetchNeeded.on(() => { refetchTimes.push(Date.now() - startedAt) })
   for (let step = 0; step < 24; step++) {
     windows.onmessage()
     await vi.advanceTimersByTimeAsync(500)

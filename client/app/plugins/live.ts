@@ -5,7 +5,7 @@ import { closeStream, connectStream, onOtherDeviceChange, onStreamRefresh } from
 import { router } from '@/router'
 import { navTabOf } from '@/router/tabs'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 
@@ -36,7 +36,7 @@ function keepInvitesUpToDate() {
   watch([() => auth.me?.id, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
   onStreamRefresh(refreshInvites)
   // This event also fires when the reader or the connection is back.
-  changedElsewhere.on(refreshInvites)
+  refetchNeeded.on(refreshInvites)
 }
 
 /** Receives changes in other windows through a broadcast channel, and those on other devices through the stream. */
@@ -45,12 +45,12 @@ function watchChangesElsewhere() {
   const ui = useUiStore()
 
   let refetchedAt = 0
-  changedElsewhere.on(() => { refetchedAt = Date.now() })
+  refetchNeeded.on(() => { refetchedAt = Date.now() })
   const nextDelayMs = () => Math.max(batchMs, refetchedAt + minIntervalMs - Date.now())
 
   const { isPending, start } = useTimeoutFn(() => {
     // Pages refetch anyway when the reader or the connection is back.
-    if (auth.signedIn && ui.online && !document.hidden) void changedElsewhere.trigger()
+    if (auth.signedIn && ui.online && !document.hidden) void refetchNeeded.trigger()
   }, nextDelayMs, { immediate: false })
   const scheduleRefetch = () => { if (!isPending.value) start() }
 

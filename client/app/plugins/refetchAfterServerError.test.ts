@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { refetchAfterServerError } from './refetchAfterServerError'
 
 test('refetches after server errors with growing delays, until the server responds', async () => {
@@ -17,7 +17,7 @@ test('refetches after server errors with growing delays, until the server respon
   const refetchTimes: number[] = []
   const load = () => apiRequest('/home').catch(() => {}) // Pages show the error themselves.
   refetchAfterServerError()
-  changedElsewhere.on(() => {
+  refetchNeeded.on(() => {
     refetchTimes.push((Date.now() - startedAt) / 1000)
     void load()
   })

@@ -1,7 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { serverFailed } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 
 /** The delay before a refetch doubles, up to the maximum, while errors continue. */
 const [firstDelayMs, maxDelayMs] = [5000, 60_000]
@@ -18,7 +18,7 @@ export function refetchAfterServerError() {
     refetchedAt = performance.now()
     delayMs = Math.min(2 * delayMs, maxDelayMs)
     // Hidden windows refetch by themselves when they are shown again.
-    if (auth.signedIn && !document.hidden) void changedElsewhere.trigger()
+    if (auth.signedIn && !document.hidden) void refetchNeeded.trigger()
   }, () => delayMs, { immediate: false })
 
   serverFailed.on(() => {

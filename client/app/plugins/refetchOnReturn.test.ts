@@ -7,7 +7,7 @@ import type { CurrentUser } from '@contract/records'
 import { onlineAgain } from '@/core/api'
 import { trackLaunch } from '@/core/launchLoads'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
@@ -52,7 +52,7 @@ test('refetches when the reader is active again, but not before the finger is li
   useAuthStore().me = { id: 'mara' } as CurrentUser
   refetchOnReturn()
   const back = vi.fn()
-  changedElsewhere.on(back)
+  refetchNeeded.on(back)
   const after = async (seconds: number, ...events: string[]) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     for (const event of events) window.dispatchEvent(new Event(event))

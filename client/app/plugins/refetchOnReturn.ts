@@ -3,7 +3,7 @@ import { watch } from 'vue'
 import { ignoreApiError } from '@/core/logErrors'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
-import { booksChanged, changedElsewhere } from '@/stores/events'
+import { booksChanged, refetchNeeded } from '@/stores/events'
 import { useReconnectStore } from '@/stores/reconnect'
 
 /** Without activity for this long, the reader counts as away. */
@@ -20,13 +20,13 @@ export function refetchOnReturn() {
 
   const isUsingApp = () => visibility.value === 'visible' && !idle.value
   watch(() => reconnect.mayRefetch && isUsingApp(), hasReturned => {
-    if (hasReturned && auth.signedIn) void changedElsewhere.trigger()
+    if (hasReturned && auth.signedIn) void refetchNeeded.trigger()
   })
 
   // The new page may have been opened while offline, so it must refetch without delay.
   router.afterEach((to, from) => { if (to.path !== from.path) reconnect.resetBackoff() })
 
-  changedElsewhere.on(function refetchBooksAndReader() {
+  refetchNeeded.on(function refetchBooksAndReader() {
     void booksChanged.trigger()
     auth.load(true).catch(ignoreApiError)
   })

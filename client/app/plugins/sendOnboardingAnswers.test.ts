@@ -4,7 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
@@ -40,7 +40,7 @@ test('refetches open pages once the delayed answers have been saved', async () =
   setActivePinia(createPinia())
   const server = fakeServer()
   const refreshPages = vi.fn()
-  changedElsewhere.on(refreshPages)
+  refetchNeeded.on(refreshPages)
   useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
   sendOnboardingAnswers()
   await flushPromises()

@@ -1,7 +1,7 @@
 import { ignoreApiError } from '@/core/logErrors'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
 import { router } from '@/router'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { retryWhenOnline } from './retryWhenOnline'
 
 /** Sends answers from onboarding that couldn't be saved when the account was created. */
@@ -12,6 +12,6 @@ export function sendOnboardingAnswers() {
   retryWhenOnline(isDue, async () => {
     await onboarding.sendAnswers().catch(ignoreApiError)
     // Open pages may show the goals from before. Refresh them even after a failure: some answers may have been saved.
-    void changedElsewhere.trigger()
+    void refetchNeeded.trigger()
   })
 }

@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImportJob } from '@contract/records'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useImports } from './useImports'
@@ -93,7 +93,7 @@ test('books that were added aren\'t offered again, even if the next import fails
 test('books that were added in another window aren\'t offered any more', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   await pass()
   expect(imports.ready.value).toBe(false)
 })
@@ -174,7 +174,7 @@ test.for([
   expect(await committed).toBeNull()
   await pass(5000)
   server.rules['GET /imports'] = stored
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   await pass()
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(told)
 })

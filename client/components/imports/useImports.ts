@@ -6,7 +6,7 @@ import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
 import { ignoreApiError } from '@/core/logErrors'
 import { useTranslate } from '@/i18n'
-import { booksChanged, booksImported, changedElsewhere } from '@/stores/events'
+import { booksChanged, booksImported, refetchNeeded } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 import { formatCount } from '@/utils/texts/numbers'
@@ -114,7 +114,7 @@ export function useImports() {
   function reloadAfterChanges({ hasFinishedRetry, addedCount }: ImportChanges) {
     if (addedCount > 0) showAddedToast(addedCount)
     const haveBooksChanged = hasFinishedRetry || addedCount > 0
-    if (haveBooksChanged) void changedElsewhere.trigger() // This also reloads and polls the jobs.
+    if (haveBooksChanged) void refetchNeeded.trigger() // This also reloads and polls the jobs.
     return haveBooksChanged
   }
 
@@ -220,7 +220,7 @@ export function useImports() {
 
   void load()
   // Another window may have added the books, or the first request may have failed.
-  changedElsewhere.on(() => { if (!committing.value) void load() })
+  refetchNeeded.on(() => { if (!committing.value) void load() })
 
   return {
     jobs, uploading, committing, retrying,

@@ -61,7 +61,7 @@ export function focusSidePanel({ detail }: MouseEvent) {
 }
 
 /** Moves the focus to the heading of the page when the panel that contains the focus disappears. */
-export function useFocusHeadingOnRemoval(panel: Readonly<Ref<HTMLElement | null>>) {
+export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
   onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
   onUnmounted(() => { if (hadFocus) void focusPageHeading() })
@@ -71,7 +71,7 @@ export function useFocusHeadingOnRemoval(panel: Readonly<Ref<HTMLElement | null>
  * Moves the focus to a neighbour when a focused item is removed from its list, or to the page heading if no item is
  * left. Focuses the neighbour's first link, so that holding a key down doesn't remove one item after the other.
  */
-export function useFocusNeighbourOnRemoval(item: Readonly<Ref<HTMLElement | null>>) {
+export function useFocusNeighbourAfter(item: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
   let neighbour: Element | null = null
   onBeforeUnmount(() => {

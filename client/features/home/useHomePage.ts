@@ -35,7 +35,7 @@ export function useHomePage() {
       const hasNothingToShow = !library.home
       failed.value = hasNothingToShow
       if (hasNothingToShow) reportError(error)
-      else ui.handleRefreshError(error)
+      else ui.reportErrorQuietly(error)
       return false
     }
   }
@@ -55,7 +55,7 @@ export function useHomePage() {
   useLiveStream({ update: loadSharedReads })
 
   useAutoRefetch(() => {
-    void loadHome(ui.handleRefreshError)
+    void loadHome(ui.reportErrorQuietly)
     void loadSharedReads()
   })
 

@@ -6,7 +6,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
 import { useDayCompare } from '@/components/composables/useDayCompare'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
@@ -72,7 +72,7 @@ test('updates the comparison of today with yesterday after reading and at midnig
   expect(await minutes()).toEqual(['10', '30'])
 
   tell('2025-03-09', '2025-03-09', 25)
-  await changedElsewhere.trigger()
+  await refetchNeeded.trigger()
   expect(await minutes()).toEqual(['25', '30'])
 
   tell('2025-03-10', '2025-03-10', 0)

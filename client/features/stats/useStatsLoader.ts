@@ -40,7 +40,7 @@ export function useStatsLoader<Data>(requestPath: MaybeRefOrGetter<RequestPath<D
   useAutoRefetch(async () => {
     const path = toValue(requestPath)
     if (path && data.value) await loadFresh(path, startCall())
-    else await reload(ui.handleRefreshError)
+    else await reload(ui.reportErrorQuietly)
   })
   // Starting another call makes pending ones outdated, so that their errors aren't shown after the page was left.
   const ignorePendingCalls = startCall

@@ -8,7 +8,7 @@ import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { ignoreApiError } from '@/core/logErrors'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
-import { changedElsewhere, readerChanged } from '../events'
+import { refetchNeeded, readerChanged } from '../events'
 import { serverRecord } from '../serverRecord'
 import { useShelves } from './shelves'
 
@@ -53,7 +53,7 @@ export const useShelfStore = defineStore('shelf', () => {
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', record.load)
-  changedElsewhere.on(() => { if (settings.value) loadSettings().catch(ignoreApiError) })
+  refetchNeeded.on(() => { if (settings.value) loadSettings().catch(ignoreApiError) })
 
   const patchSettings = (patch: Partial<ShelfSettings>) =>
     record.change(patch, () => call('PATCH /shelf/settings', { body: patch }))

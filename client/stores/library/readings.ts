@@ -8,7 +8,7 @@ import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
 import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSession'
 import { useAuthStore } from '../auth'
-import { booksChanged, changedElsewhere } from '../events'
+import { booksChanged, refetchNeeded } from '../events'
 import type { useCachedBooks } from './cachedBooks'
 import { withUnsentPositions } from './unsent'
 
@@ -103,7 +103,7 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     // Refetch visible data, which may have been loaded before these readings were saved.
     const remainingIds = new Set(unsentReadings(readerId).map(({ id }) => id))
     const hasSavedAny = unsentAtStart.some(({ id }) => !remainingIds.has(id))
-    if (hasSavedAny) void changedElsewhere.trigger()
+    if (hasSavedAny) void refetchNeeded.trigger()
     return finalErrors
   }
 

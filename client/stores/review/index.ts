@@ -9,7 +9,7 @@ import { serialQueue } from '@/core/serialQueue'
 import { mergeEdits } from '@/utils/mergeEdits'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { bookRated, changedElsewhere, readerChanged } from '../events'
+import { bookRated, refetchNeeded, readerChanged } from '../events'
 import { loadSavedReview } from './loadSavedReview'
 import { removeUnsentReview, storeUnsentReview, findUnsentReview } from './unsentReview'
 
@@ -69,7 +69,7 @@ export const useReviewStore = defineStore('review', () => {
 
   const startCall = latestOnly()
   // Merge changes from other devices, which the next post would otherwise overwrite.
-  changedElsewhere.on(() => {
+  refetchNeeded.on(() => {
     // Skip all but the latest of several queued loads.
     const isNewest = startCall()
     return enqueue(async () => { if (isNewest()) await mergeNewerReview() })

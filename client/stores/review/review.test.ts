@@ -6,7 +6,7 @@ import type { BookReview, CurrentUser, UserBook } from '@contract/records'
 import { fakeServer } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { changedElsewhere, readerChanged } from '../events'
+import { refetchNeeded, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { useReviewStore } from '.'
 
@@ -115,7 +115,7 @@ test('merges changes from another device into the draft, except for fields chang
   library.remember({ id: 'heights', status: 'read', rating: 4, book: { id: 'work' } } as UserBook)
   const postElsewhere = async (fields: Partial<BookReview>) => {
     server.rules['GET /library/heights/review'] = { ...saved, ...fields }
-    void changedElsewhere.trigger()
+    void refetchNeeded.trigger()
     await flushPromises()
   }
   await postElsewhere({ text: 'Newer.', rating: 5 })
@@ -136,7 +136,7 @@ test('posts a review after merging changes from another device, or if they can\'
   const posts = () => server.names().filter(name => name.startsWith('PUT'))
 
   review.setText('Mine.')
-  void changedElsewhere.trigger()
+  void refetchNeeded.trigger()
   const saving = review.save()
   expect([review.saving, posts()]).toEqual([true, []])
   for (const visibility of ['everyone', 'private']) {
@@ -145,7 +145,7 @@ test('posts a review after merging changes from another device, or if they can\'
   }
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
 
-  void changedElsewhere.trigger()
+  void refetchNeeded.trigger()
   expect(server.names().at(-1), 'no load starts before the post is finished').toMatch('PUT')
   server.call('PUT /library/heights/review').answer(review.draft)
   await saving

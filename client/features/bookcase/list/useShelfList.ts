@@ -73,7 +73,7 @@ function useTabLoads(tab: Readonly<Ref<Tab>>) {
   void load()
   useAutoRefetch(() => {
     const hasBooks = states[tab.value] === 'loaded'
-    return hasBooks ? shelf.loadTab(tab.value) : load(ui.handleRefreshError)
+    return hasBooks ? shelf.loadTab(tab.value) : load(ui.reportErrorQuietly)
   })
 
   return { loadState: computed(() => states[tab.value]), load }

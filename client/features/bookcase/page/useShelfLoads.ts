@@ -41,7 +41,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => clearFailureAndLoadBooks())
-  useAutoRefetch(() => loadBooksAlongside(loadSettingsAndCustomShelves(), ui.handleRefreshError))
+  useAutoRefetch(() => loadBooksAlongside(loadSettingsAndCustomShelves(), ui.reportErrorQuietly))
 
   return { loading, loadFailed, loadAll }
 }

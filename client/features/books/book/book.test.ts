@@ -5,7 +5,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Locale } from '@contract/keys'
 import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useLibraryStore } from '@/stores/library'
 import { updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
@@ -125,7 +125,7 @@ test('a failure to load a book is reported once, not again after automatic retri
   expect(ui.toasts).toHaveLength(1)
 
   ui.toasts = []
-  void changedElsewhere.trigger()
+  void refetchNeeded.trigger()
   await flushPromises()
   server.call('GET /books/w1').refuse('unknown', 500)
   await flushPromises()

@@ -27,7 +27,7 @@ export function useBook(id: Id) {
 
   function refetch() {
     const isBookShown = !!detail.value
-    return isBookShown ? loadDetail(id) : load(ui.handleRefreshError)
+    return isBookShown ? loadDetail(id) : load(ui.reportErrorQuietly)
   }
   useAutoRefetch(refetch)
 
@@ -41,7 +41,7 @@ export function useBook(id: Id) {
 
   bookRemoved.on(({ userBookId }) => {
     // Removing a reading can also delete the review or bring back an earlier reading, so reload the book.
-    if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.handleRefreshError)
+    if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.reportErrorQuietly)
   })
 
   return { detail, failed, load, userBook, book, colour, showCover }

@@ -79,7 +79,7 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     sendProgress().catch(error => {
-      const reportError = willBeRetried(error) ? ui.handleRefreshError : ui.apiError
+      const reportError = willBeRetried(error) ? ui.reportErrorQuietly : ui.apiError
       reportError(error)
       busy.value = false
     })

@@ -51,7 +51,7 @@ function useLoadReview(userBookId: Id) {
       loading.value = false
     }
   }
-  useAutoRefetch(() => failed.value && loadReview(ui.handleRefreshError))
+  useAutoRefetch(() => failed.value && loadReview(ui.reportErrorQuietly))
 
   return { widestAudience, loading, failed, loadReview }
 }

@@ -36,7 +36,7 @@ export function useDayWithSession(
   /** The home data of each day as the server knows it, without this session. */
   const homeBeforeSession = serverRecords((date: Day) => call('GET /home', { query: { date } }))
   const loadFirstDay = () => homeBeforeSession.load(firstDay.value)
-  watch(firstDay, () => loadFirstDay().catch(ui.handleRefreshError))
+  watch(firstDay, () => loadFirstDay().catch(ui.reportErrorQuietly))
 
   function addSessionToFirstDay(): TodayStatus {
     const home = homeBeforeSession.values.value[firstDay.value] ?? library.home

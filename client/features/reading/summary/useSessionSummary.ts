@@ -39,7 +39,7 @@ export function useSessionSummary(userBookId: Id) {
     } catch (error) {
       if (sessionToSave.value && isNotFound(error)) return leaveRemovedBook()
       // Without a connection, the offline banner is enough, so show no toast.
-      const reportError = isNetworkError(error) ? ui.handleRefreshError : ui.apiError
+      const reportError = isNetworkError(error) ? ui.reportErrorQuietly : ui.apiError
       reportError(error)
     }
   }

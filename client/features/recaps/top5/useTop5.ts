@@ -28,7 +28,7 @@ export function useTop5(year: () => number) {
 
   /** Always reloads the list, since saving an outdated one would undo changes from other devices. */
   const force = true
-  const load = () => top5.load(year(), force).catch(list.value ? ui.handleRefreshError : ui.apiError)
+  const load = () => top5.load(year(), force).catch(list.value ? ui.reportErrorQuietly : ui.apiError)
   watch(year, load, { immediate: true })
   useAutoRefetch(load)
 

@@ -40,7 +40,7 @@ export function usePrivacy() {
       .then(() => { ready.value = true }, handleError)
   }
   async function retryFirstLoad() {
-    if (!ready.value) await load(ui.handleRefreshError)
+    if (!ready.value) await load(ui.reportErrorQuietly)
   }
   useAutoRefetch(retryFirstLoad)
 

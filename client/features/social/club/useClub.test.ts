@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { changedElsewhere } from '@/stores/events'
+import { refetchNeeded } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useClub, type ClubActions } from './useClub'
@@ -28,7 +28,7 @@ test('a club stays visible when reloading fails, and isn\'t requested once it no
   delete server.rules[clubCall]
 
   const refreshes = async (answer: (call: ReturnType<typeof server.call>) => void) => {
-    await changedElsewhere.trigger()
+    await refetchNeeded.trigger()
     await flushPromises()
     answer(server.call(clubCall))
     await flushPromises()

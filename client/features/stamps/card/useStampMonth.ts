@@ -32,7 +32,7 @@ export function useStampMonth(month: () => Month) {
     })
   }
   watch(month, () => load(), { immediate: true })
-  useAutoRefetch(() => load(ui.handleRefreshError))
+  useAutoRefetch(() => load(ui.reportErrorQuietly))
 
   return { card, failed, load }
 }
