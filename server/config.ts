@@ -109,7 +109,7 @@ export function readConfig(environment: Record<string, string | undefined>): Con
   }
 }
 
-/** Empty variables count as missing, except those that turn off the catalogue. */
+/** Empty variables count as missing, except those of the catalogue, since empty URLs turn it off. */
 function withoutEmptyVariables(environment: Record<string, string | undefined>) {
   const mayBeEmpty = (name: string) => name.startsWith('CATALOGUE_')
   return Object.fromEntries(Object.entries(environment).filter(([name, value]) => value !== '' || mayBeEmpty(name)))

@@ -120,8 +120,8 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
 }
 
 /**
- * Indexes of the four best-rated finished books. Of equally rated ones, the latest come first and undated ones last. A
- * reread book is represented by its best-rated reading.
+ * Indexes of the four best-rated finished books with four or more stars. Of equally rated ones, the latest come first
+ * and undated ones last. A reread book is represented by its best-rated reading.
  */
 const highlightIndexes = (owner: Id) => sql`(
   with books as (

@@ -102,7 +102,7 @@ export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, I
   return filled
 }
 
-/** `triedSlots` are those whose books can't move, so that they aren't tried again. */
+/** `triedSlots` are those whose books can't move or are just being moved, so that they aren't tried again. */
 function placeBook(
   bookId: Id, filled: Map<string, FilledSlot>, fittingSlotsByBook: Map<Id, string[]>, triedSlots = new Set<string>(),
 ): boolean {

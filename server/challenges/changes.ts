@@ -51,7 +51,7 @@ async function storeInitialPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<
   if (newPicks.length) await tx.insert(challengePicks).values(newPicks)
 }
 
-/** The picks for the unchanged squares of the newest other card of the same year, or none if that card is full. */
+/** The picks for the unchanged squares of the newest other custom card of that year, or none if that card is full. */
 function picksOfFormerCard(cards: readonly StoredChallenge[], newCard: StoredChallenge): Record<string, Id> {
   const formerCard = cards.find(card => card.id !== newCard.id && card.year === newCard.year)
   const formerPicks = Object.entries(formerCard?.picks ?? {})

@@ -35,7 +35,7 @@ const isWithOthers = sql`exists (
   select from read_members other where other.read_id = membership.read_id and other.user_id <> membership.user_id
     and (other.status = 'joined' or other.finished_on is not null))`
 
-/** Whether a book was finished for the shared read, and not before its reader was invited or joined. */
+/** Whether a reading counts for the shared read: it was finished after the reader was invited or joined. */
 const wasFinishedForRead = isFinishedSince(sql`least(membership.invited_at, membership.joined_at)`)
 
 const wasReadTogether = sql`exists (

@@ -16,7 +16,7 @@ export async function vacuumTables({ db, config }: MaintenanceServices) {
   await clearStatisticsOfEmptyTables(db)
 }
 
-/** If the planner knows that a table is empty, it doesn't use its indexes, which makes the first import very slow. */
+/** As long as the planner believes that a table is empty, it ignores its indexes, and the first import is very slow. */
 async function clearStatisticsOfEmptyTables(db: Db) {
   await db.execute(sql`
     select pg_clear_relation_stats(current_schema()::text, relname::text) from pg_class

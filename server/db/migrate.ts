@@ -41,7 +41,7 @@ export async function migrate({ db }: Database) {
     const isNewOrRestored = !applied.has('sql/functions.sql')
     await dropFunctions(tx)
     for (const script of [...missingMigrations, ...functionScripts]) await runScript(tx, script)
-    // Restored rows can contain keys of another PostgreSQL.
+    // Restored rows can contain author keys that another version of PostgreSQL has computed differently.
     if (isNewOrRestored) await runScript(tx, await readScript('sql/keys.sql'))
     await markFunctions(tx, functionScripts)
   })
@@ -79,7 +79,7 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
 /**
  * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning. `explainStartError`
- * puts the name of the database before the error.
+ * names the database before the error, which therefore begins with "its".
  */
 async function checkLocale(tx: Db) {
   if (await knowsCyrillicLetters(tx)) return

@@ -8,7 +8,7 @@ interface ExportedStamp extends DayStamp {
   title: string | null
 }
 
-/** Returns all days with a stamp, and the days off between them. */
+/** Returns all days with a stamp, and all days off so far. */
 export async function loadStampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
   const firstStamp = await firstRow<{ day: Day | null }>(db, sql`
     select min(day)::text as day from stamps where user_id = ${reader}`)
@@ -18,7 +18,7 @@ export async function loadStampRows(db: Db, reader: Id, today: Day): Promise<Exp
     select user_books.id, title from user_books where user_id = ${reader}`)
   const titleById = new Map(books.map(({ id, title }) => [id, title]))
   const titleOn = (day: Day) => titleById.get(calendar.summaryOn(day).userBookId ?? '') ?? null
-  // A day off doesn't have that state before the day is over.
+  // The days off after the last stamp can include today and later days, which have another state until they are over.
   const isStampOrDayOff = ({ state }: DayStamp) => state === 'stamp' || state === 'freeze'
   return calendar.readingDays.stampsAndDaysOff.map(day => calendar.dayStamp(day, today))
     .filter(isStampOrDayOff)

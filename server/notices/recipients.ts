@@ -46,9 +46,9 @@ const isAllowedNow = (kind: NotificationSwitch) =>
   kind === 'reminderEnabled' ? sql`true` : sql`not ${isInQuietHours(sql`time`)}`
 
 /**
- * Yields readers who may get a mail of this kind now, until the server shuts down. They want it, aren't in their quiet
- * hours, and have had neither this kind nor three mails in all today. `isDue` is another condition. It may use the
- * columns that `selectPossibleRecipients` defines.
+ * Yields readers who may get a mail of this kind now, until the server shuts down. They want it, aren't in quiet hours
+ * that apply to it, and have had neither this kind nor three mails in all today. `isDue` is another condition. It may
+ * use the columns that `selectPossibleRecipients` defines.
  */
 export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const possibleRecipients = selectPossibleRecipients(kind, await localTimes(db))

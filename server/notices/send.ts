@@ -25,7 +25,7 @@ export interface Notice {
 
 /**
  * Sends a mail, unless the reader has had one of this kind today. The notice is stored first, so that two servers never
- * send the same mail. If sending fails, the notice is deleted, and the next run tries again.
+ * send the same mail. If sending fails, the notice is deleted, and the next run tries again, except for rejected mails.
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services

@@ -14,7 +14,7 @@ export function instant(moment: SQLWrapper): SQL<string> {
   return sql`instant(${moment})`
 }
 
-/** Rounds seconds to whole minutes. Both are integers, so the division rounds down. */
+/** Rounds seconds to whole minutes. Dividing integers rounds down, so half a minute is added first. */
 export function roundedMinutes(seconds: SQLWrapper): SQL<number> {
   return sql`(${seconds} + 30) / 60`
 }

@@ -77,7 +77,7 @@ export const works = pgTable('works', {
   detailedAt: instant('detailed_at'),
   createdAt: defaultNow('created_at'),
 
-  /** Triggers fill this column and all that follow. */
+  /** Triggers fill this column and all that follow. `isbn` is that of an edition, `titleKey` is `search_key(title)`. */
   coverFile: text('cover_file'),
   coverTint: text('cover_tint'),
   authorRefs: json('author_refs').$type<AuthorRef[]>().notNull().default([]),

@@ -50,7 +50,7 @@ export const userBooks = pgTable('user_books', {
   createdAt: defaultNow('created_at'),
   updatedAt: defaultNow('updated_at'),
 
-  /** The strictest visibility of the book's shelves. Triggers fill this column and all that follow. */
+  /** The strictest visibility of the book and its shelves. Triggers fill this column and all that follow. */
   level: text('level').$type<Visibility>().notNull().default('private'),
   secondsRead: integer('seconds_read').notNull().default(0),
   /** The reading time per page. Null if the time or the pages are unknown. */
@@ -221,7 +221,7 @@ export const challenges = pgTable('challenges', {
   createdAt: defaultNow('created_at'),
 }, table => [index('challenges_user').on(table.userId, table.year)])
 
-/** Books that readers chose for a slot of a challenge. The other slots are filled automatically. */
+/** Books that readers chose for a slot of a challenge. Many of the other slots are filled automatically. */
 export const challengePicks = pgTable('challenge_picks', {
   challengeId: uuid('challenge_id').notNull().references(() => challenges.id, { onDelete: 'cascade' }),
   slot: text('slot').notNull(),

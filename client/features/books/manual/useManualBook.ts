@@ -40,7 +40,7 @@ function useManualBookForm(): ManualBookForm {
   return form.value
 }
 
-/** Adds a book to the reader's library if the catalogue doesn't have it. */
+/** Adds a book that is missing from the catalogue to the reader's library. */
 export function useManualBook() {
   const form = useManualBookForm()
   const ui = useUiStore()

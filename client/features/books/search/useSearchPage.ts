@@ -32,7 +32,7 @@ export function useSearchPage() {
   return { view, searchNow, ...useOpenedBook(view) }
 }
 
-/** Opens the book in the page's URL. Otherwise, searches for the text in the URL or in the search field. */
+/** Searches for the text in the URL or the search field. Except on wide screens, a book in the URL opens instead. */
 function useInitialSearch(searchNow: () => void) {
   const store = useSearchStore()
   const route = useRoute()

@@ -4,7 +4,7 @@ import type { ChallengeKind } from '@contract/keys'
 import type { BookBrief, Challenge, Day, Id, SeasonChallenge } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 
-/** A book of a challenge. Private books are never shown in the image or counted in its figures. */
+/** A book of a challenge. Private books are never shown in the image, and count only for the tasks of a season. */
 export interface ShareBook {
   id: Id
   title: string
@@ -15,7 +15,7 @@ export interface ShareBook {
   shareable: boolean
 }
 
-/** Progress of a challenge as others may see it, not counting private books. */
+/** Progress of a challenge in its share image. Private books count only for the tasks of a season. */
 export interface ChallengeShare {
   kind: ChallengeKind | 'season'
   done: number

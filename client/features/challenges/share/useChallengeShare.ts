@@ -31,7 +31,7 @@ export function useChallengeShare() {
   }
 }
 
-/** Loads a challenge, and returns the progress that others may see, with the content of the image. */
+/** Loads a challenge, and returns its progress for the image, with the other content of the image. */
 function useSharedChallenge(id: Id) {
   const { challengeContent, seasonContent } = useCardContent()
   const query = () => ({ today: dayKey() })
