@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import {
   saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation,
   rememberReturnTo, takeReturnTo,
-  restoreLoginRedirect, takeRedirect,
+  restoreRedirect, takeRedirect,
 } from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
@@ -44,14 +44,14 @@ test('opens the requested page after signing in, even in the tab that sets a new
   rememberInvitation('/v/ada')
   saveRedirectForOtherTab()
   expect(takeRedirect(), 'the first tab still opens it, too').toBe('/v/ada')
-  restoreLoginRedirect()
+  restoreRedirect()
   expect(takeRedirect()).toBe('/v/ada')
 
   rememberInvitation('/v/ada')
   saveRedirectForOtherTab()
   takeRedirect()
   saveRedirectForOtherTab()
-  restoreLoginRedirect()
+  restoreRedirect()
   expect(takeRedirect(), 'an older page is removed').toBeNull()
 })
 

@@ -80,7 +80,7 @@ export function saveRedirectForOtherTab() {
   writeStoredText(otherTabKey, path)
 }
 
-export function restoreLoginRedirect() {
+export function restoreRedirect() {
   rememberRedirect(readStoredText(otherTabKey))
   writeStoredText(otherTabKey, null)
 }

@@ -59,7 +59,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
     ...names, bio: emptyToNull(bio), instagram: emptyToNull(instagram), goodreads: emptyToNull(goodreads),
   }
   if (hasValues(columns)) {
-    await reportTakenEmailOrUsername(() => db.transaction(async tx => {
+    await translateNameConflicts(() => db.transaction(async tx => {
       await tx.update(users).set(columns).where(eq(users.id, id))
       await notifyConnectedReaders(tx, id)
     }))
@@ -68,7 +68,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
 }
 
 /** Throws an error of its own for a taken email address or username, instead of that of the database. */
-export async function reportTakenEmailOrUsername<T>(save: () => Promise<T>): Promise<T> {
+export async function translateNameConflicts<T>(save: () => Promise<T>): Promise<T> {
   try {
     return await save()
   } catch (error) {

@@ -5,7 +5,7 @@ import { queryJson, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { instant, jsonObject } from '../records/jsonObject'
-import { loadCurrentUser, reportTakenEmailOrUsername } from './currentUser'
+import { loadCurrentUser, translateNameConflicts } from './currentUser'
 import { endLoginSessions } from './loginSessions'
 import { hashPassword } from './passwords'
 
@@ -19,7 +19,7 @@ export async function loadAccountSecurity(db: Db, userId: Id): Promise<JsonText<
 }
 
 export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
-  await reportTakenEmailOrUsername(() => db.transaction(async tx => {
+  await translateNameConflicts(() => db.transaction(async tx => {
     await tx.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId))
     // Reset links that were mailed to the former address must not give access any more.
     await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))

@@ -7,7 +7,7 @@ import { dayRules, readerSettings, users } from '../db/schema'
 import { startLoginSession } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import type { Services } from '../services'
-import { loadCurrentUser, reportTakenEmailOrUsername } from './currentUser'
+import { loadCurrentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
 import { requireCorrectPassword, hashPassword } from './passwords'
 
@@ -17,7 +17,7 @@ export async function signUp(
   services: Services, { http }: Requester, { password, ...names }: SignUp,
 ): Promise<SignedIn> {
   const passwordHash = await hashPassword(password)
-  return reportTakenEmailOrUsername(() => services.db.transaction(async tx => {
+  return translateNameConflicts(() => services.db.transaction(async tx => {
     const userId = await addAccount(tx, { ...names, passwordHash })
     return startSession({ ...services, db: tx }, http, userId)
   }))

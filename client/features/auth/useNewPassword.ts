@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { restoreLoginRedirect } from '@/core/shareLinks'
+import { restoreRedirect } from '@/core/shareLinks'
 import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
@@ -36,14 +36,14 @@ export function useNewPassword() {
 
   function handleSaved() {
     done.value = true
-    restoreLoginRedirect()
+    restoreRedirect()
   }
 
   /** Returns whether the form shows the error. */
   function handleSaveError(error: unknown): boolean {
     if (isNetworkError(error)) {
       mayBeSaved.value = true
-      restoreLoginRedirect()
+      restoreRedirect()
     }
     const isShownInForm = error instanceof ApiError && formErrorCodes.includes(error.code)
     if (isShownInForm) errorKey.value = dynamicKey(`errors.${error.code}`)
