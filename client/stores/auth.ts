@@ -74,6 +74,8 @@ export const useAuthStore = defineStore('auth', () => {
     return dedupeDuringLaunch('me', loadReader)
   }
 
+  const refetch = () => load(true)
+
   async function loadReader() {
     const changesAtStart = sessionChanges
     const hasSessionChanged = () => sessionChanges !== changesAtStart
@@ -174,7 +176,8 @@ export const useAuthStore = defineStore('auth', () => {
 
   return {
     me, loaded, signedIn, settings, isReaderUnknown, isDeletionUnconfirmed,
-    load, register, login, logout, sendSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, updateMeFrom,
+    load, refetch, register, login, logout, sendSignOut, forgetSession, deleteAccount,
+    patchSettings, patchProfile, updateMeFrom,
   }
 })
 

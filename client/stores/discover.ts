@@ -70,7 +70,7 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   async function fetch(mood: MoodChoice, season: Season): Promise<DiscoverPage> {
     currentSeason = season
-    const page = await pages.load(mood, true)
+    const page = await pages.refetch(mood)
     markOnList(page.bestsellers)
     library.reapplyPendingStatuses()
     return page
@@ -152,7 +152,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   /** Removes a book only if it is still on the TBR shelf. Otherwise, it has a reading history that must be kept. */
   async function removeFromTbr(workId: Id, userBookId: Id) {
     delete added.value[workId]
-    const { status } = await library.get(userBookId, true)
+    const { status } = await library.refetch(userBookId)
     if (status === 'tbr') await library.remove(userBookId, workId)
     else workStatusChanged.trigger({ workId, status, userBookId })
   }

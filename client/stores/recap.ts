@@ -21,7 +21,7 @@ export const useRecapStore = defineStore('recap', () => {
   /** Always requests the recap, because today's changes with every session. */
   function load(date: Day, today = dayKey(), from = date): Promise<RecapDay> {
     lastToday = today
-    return recaps.load(recapPeriodKey(from, date), true)
+    return recaps.refetch(recapPeriodKey(from, date))
   }
 
   return { days: recaps.values, load }

@@ -118,7 +118,7 @@ export function serverRecords<Key extends string | number, Data extends object>(
     staleKeys.clear()
   }
   readerChanged.on(clear)
-  autoRefetchOnPage(() => latestKey !== undefined && load(latestKey, true))
+  autoRefetchOnPage(() => latestKey !== undefined && refetch(latestKey))
 
   /** Removes a record that no longer exists for the reader. */
   function forget(key: Key) {
@@ -156,9 +156,13 @@ export function serverRecords<Key extends string | number, Data extends object>(
     }
   }
 
+  function refetch(key: Key): Promise<Data> {
+    return load(key, true)
+  }
+
   const change = <Result extends Partial<Data> | void>(
     key: Key, fields: Partial<Data>, send: () => Promise<Result>,
-  ) => reloadIfResponseLost(recordOf(key).change(fields, send), () => load(key, true))
+  ) => reloadIfResponseLost(recordOf(key).change(fields, send), () => refetch(key))
 
   /** Marks all records as stale. They stay visible until the next load. */
   function invalidate() {
@@ -168,7 +172,7 @@ export function serverRecords<Key extends string | number, Data extends object>(
     }
   }
 
-  return { values, failed, load, change, invalidate, forget, clear }
+  return { values, failed, load, refetch, change, invalidate, forget, clear }
 }
 
 /** If the response to a change got lost, reloads the record as soon as the server responds to any request. */

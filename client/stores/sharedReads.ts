@@ -16,7 +16,7 @@ export const useSharedReadsStore = defineStore('groupReads', () => {
   /** Always requests the read, because others make progress, too. The cached one stays visible in the meantime. */
   async function load(id: Id): Promise<GroupRead> {
     try {
-      return await reads.load(id, true)
+      return await reads.refetch(id)
     } catch (error) {
       if (error instanceof ApiError && error.code === 'not_found') reads.forget(id)
       throw error

@@ -15,7 +15,7 @@ export function useLaunchRetry() {
 
   async function restartIfReachable(): Promise<boolean> {
     try {
-      await auth.load(true)
+      await auth.refetch()
       window.location.reload()
       return true
     } catch (error) {

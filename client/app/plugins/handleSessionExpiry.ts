@@ -14,7 +14,7 @@ export function handleSessionExpiry() {
     // Show no message if the reader is signing out.
     if (isChecking || !auth.signedIn || isSignOutPending()) return
     isChecking = true
-    await auth.load(true).catch(ignoreApiError)
+    await auth.refetch().catch(ignoreApiError)
     isChecking = false
     if (auth.signedIn) return
     const wasAccountDeleted = auth.isDeletionUnconfirmed

@@ -28,6 +28,6 @@ export function refetchOnReturn() {
 
   refetchNeeded.on(function refetchBooksAndReader() {
     void booksChanged.trigger()
-    auth.load(true).catch(ignoreApiError)
+    auth.refetch().catch(ignoreApiError)
   })
 }

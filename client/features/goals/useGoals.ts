@@ -66,7 +66,7 @@ function useSaveGoals(goals: Readonly<Ref<Goals>>) {
     await call('PUT /goals/plan', { body: { year, ...goals.value, today: dayKey() } })
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
-    Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
+    Promise.all([auth.refetch(), library.loadHome()]).catch(ignoreApiError)
   }, {
     onSuccess() {
       const hasPreviousPage = !!history.state.back

@@ -28,7 +28,7 @@ export function useStreak() {
   async function saveReminder(isEnabled: boolean) {
     const settings = await call('PATCH /me/notifications', { body: { reminderEnabled: isEnabled } })
     // The reader's own record also contains the reminder.
-    auth.load(true).catch(ignoreApiError)
+    auth.refetch().catch(ignoreApiError)
     return { reminderEnabled: settings.reminderEnabled, reminderTime: settings.reminderTime }
   }
 

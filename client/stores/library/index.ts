@@ -81,6 +81,8 @@ export const useLibraryStore = defineStore('library', () => {
     }
   }
 
+  const refetch = (id: Id) => get(id, true)
+
   const list = async (status?: Status): Promise<UserBook[]> =>
     mergeBooks(await loadFresh(() => call('GET /library', { query: { status } })))
 
@@ -148,7 +150,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   return {
     books, finishBadges, ...readings, ...home, readingsOf, pendingStatusChanges, reapplyPendingStatuses,
-    remember, mergeBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, reread,
+    remember, mergeBooks, get, refetch, list, add, patch, startReading, setPrivate, showCover, remove, reread,
   }
 })
 

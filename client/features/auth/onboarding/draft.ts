@@ -119,7 +119,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   /** Drops answers whose value in the account has changed since they were sent, such as on another device. */
   async function dropOutdatedAnswers() {
     accountGoal.value = null
-    await Promise.all([auth.load(true), loadGoal()])
+    await Promise.all([auth.refetch(), loadGoal()])
     const current = accountAnswers()
     const before = { ...current, ...pendingAnswers.value?.before }
     keepAnswers(name => String(current[name]) === String(before[name]))

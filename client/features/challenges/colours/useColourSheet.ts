@@ -58,9 +58,8 @@ function useColourSuggestion(bookId: () => Id | null) {
     const isLatestCall = startCall()
     const id = bookId()
     if (!id) return
-    const loadEvenIfCached = true
     try {
-      const { book } = await library.get(id, loadEvenIfCached)
+      const { book } = await library.refetch(id)
       if (!isLatestCall() || !wantsSuggestions.value) return
       const mainColour = await detectCoverColor(book)
       if (isLatestCall()) suggestion.value = coverColorName(mainColour)

@@ -28,7 +28,7 @@ export interface ChallengeHandle {
 /** Loads a challenge whose id may change. Each response is stored under the id that was requested. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const { values: challenges, failed: failures, load: loadChallenge, change, invalidate } = serverRecords((id: Id) =>
+  const { values: challenges, failed: failures, refetch: refetchChallenge, change, invalidate } = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(invalidate)
 
@@ -38,9 +38,8 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
 
   async function load() {
     const requestedId = currentId.value
-    const loadEvenIfCached = true
     try {
-      await loadChallenge(requestedId, loadEvenIfCached)
+      await refetchChallenge(requestedId)
     } catch (error) {
       const isStillWanted = requestedId === currentId.value
       if (isStillWanted) ui.apiError(error)

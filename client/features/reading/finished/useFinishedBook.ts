@@ -25,7 +25,7 @@ export function useFinishedBook(userBookId: Id) {
     book.value && library.home ? yearProgressTexts(book.value, library.home, today, t) : [])
 
   async function refetch() {
-    await library.get(userBookId, true)
+    await library.refetch(userBookId)
     await library.loadHome()
     isBookCountFresh.value = true
   }

@@ -33,7 +33,7 @@ export function useShareFinishedBook(userBookId: Id) {
   async function loadCard() {
     try {
       const [loadedBook, privacy, savedReview] = await Promise.all([
-        library.get(userBookId, true),
+        library.refetch(userBookId),
         call('GET /privacy/shelves'),
         loadSavedReview(userBookId),
       ])

@@ -60,12 +60,12 @@ export function useProgress(userBookId: Id) {
       handleBookError(error)
     }
   }
-  const loadBook = () => showResponse(library.get(userBookId, true))
+  const loadBook = () => showResponse(library.refetch(userBookId))
   const change = (fields: BookChanges) => showResponse(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, position.inPercent.value ? 'page' : 'percent')
 
   useAutoRefetch(async () => {
-    book.value = await library.get(userBookId, true)
+    book.value = await library.refetch(userBookId)
     if (mayBeFinished && book.value.status === 'read') await openFinishedPage()
   })
 

@@ -16,7 +16,7 @@ export function useBookStatus(userBookId: Id) {
   /** Includes changes that aren't saved yet. The library rolls back those that fail. */
   const book = computed(() => library.books.get(userBookId))
   const handleBookError = useBookErrorHandler()
-  const refetchBook = () => library.get(userBookId, true)
+  const refetchBook = () => library.refetch(userBookId)
   const loadBook = () => refetchBook().catch(handleBookError)
   useAutoRefetch(refetchBook)
 

@@ -19,7 +19,7 @@ export function useNotifications() {
     updateSettingsSummary({ notifCount: countEnabledNotifications(saved) })
     // The reminder is also stored in the record of the signed-in reader.
     const affectsReminder = 'reminderEnabled' in changes || 'reminderTime' in changes
-    if (affectsReminder) auth.load(true).catch(ignoreApiError)
+    if (affectsReminder) auth.refetch().catch(ignoreApiError)
     return saved
   }).catch(ui.apiError)
 
