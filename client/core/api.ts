@@ -85,7 +85,7 @@ const defaultTimeoutMs = 30_000
 /** Timeout for requests that keep the server busy, such as exports of thousands of books. */
 export const longTimeoutMs = 600_000
 
-/** Slowest upload speed for which the timeout allows, so that large bodies such as photos can be sent. */
+/** Slowest upload speed at which requests with large bodies, such as photos, don't time out. */
 const minUploadBytesPerMs = 1
 
 /** Large responses may take long on a slow connection, but a pause of this length means that it has died. */

@@ -47,7 +47,7 @@ export function takeReturnTo(): string | null {
 
 const invitationKey = 'ruvo.invitedTo'
 
-/** Pages to which e-mails link. */
+/** Pages to which e-mails link, apart from those of a single book, club or shared read. */
 const mailedPaths = ['/buddy', '/buddy/find', '/challenges/badges', '/search']
 
 /** Whether the path is an invitation, book or club that readers share with new people, or a link from an e-mail. */

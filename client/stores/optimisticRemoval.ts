@@ -2,8 +2,8 @@ import { shallowReactive } from 'vue'
 import { readerChanged } from './events'
 
 /**
- * Hides an invitation or request as soon as the reader answers it, and shows it again if sending the answer fails. Call
- * `clearConfirmed()` when newer data has loaded, which no longer contains the answered items.
+ * Hides an item, such as an invitation, as soon as the reader answers it, and shows it again if sending the answer
+ * fails. Call `clearConfirmed()` when newer data has loaded, which no longer contains the answered items.
  */
 export function optimisticRemoval(invalidate: () => void) {
   const removals = shallowReactive(new Map<string, 'pending' | 'confirmed'>())

@@ -3,7 +3,7 @@ import { ApiError } from '@/core/api'
 import { readerChanged } from './events'
 import { withIdempotencyKey } from './withIdempotencyKey'
 
-test('the same input keeps its id until a response arrives or another reader signs in', async () => {
+test('the same input keeps its id until a request succeeds or another reader signs in', async () => {
   const ids: string[] = []
   let error: ApiError | null = new ApiError(0, 'offline')
   const add = withIdempotencyKey(async (id, name: string) => {

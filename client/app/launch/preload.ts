@@ -48,7 +48,7 @@ export function idleTasks(): (() => unknown)[] {
   const isLoaded = (key: string) => key === shelf.tab || key in shelf.tabs
   const pageAfterSignOut = '/welcome'
   return [
-    // It must also open if the reader signs out while offline.
+    // The welcome page must also open if the reader signs out while offline.
     () => loadPage(pageAfterSignOut),
     ...['read', 'reading', 'tbr', 'dnf'].map(key => () => isLoaded(key) || shelf.loadTab(key)),
     () => preloadCaseCovers({ caseIndex: 1, priority: 'low' }),
@@ -92,7 +92,7 @@ async function preloadCaseCovers({ caseIndex, priority }: { caseIndex: number, p
   await preloadCovers(visibleCase?.books.map(({ book }) => book.book.coverUrl) ?? [], width, maxCovers, priority)
 }
 
-/** Preloads all pages and the data of some. The phone app contains their code, and its launch may take longer. */
+/** Preloads all pages and the data of some. The phone app contains their code, and has more time for its launch. */
 function loadAllPages(): Promise<unknown>[] {
   const stamps = useStampsStore()
   return [

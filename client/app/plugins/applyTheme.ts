@@ -34,7 +34,7 @@ export function applyTheme() {
   }, { immediate: true })
 }
 
-/** Until a reader's settings have loaded, those of the last reader apply. */
+/** Until a reader's settings have loaded, and if that fails, those of the last reader apply. */
 function useThemeSettings() {
   const auth = useAuthStore()
   const lastReadersSettings = {

@@ -96,7 +96,7 @@ function leaveForbiddenPage() {
 function updateAppError(to: RouteLocationNormalized, from: RouteLocationNormalized) {
   const isUnknownPage = to.matched.length === 0
   if (isUnknownPage) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
-  // The next navigation clears the error, unless the launch itself failed.
+  // Each navigation clears the error, except for the first one, since the error may come from the launch.
   else if (from !== START_LOCATION) appError.value = null
 }
 

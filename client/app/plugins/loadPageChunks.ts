@@ -11,7 +11,7 @@ import { retryWhenOnline } from './retryWhenOnline'
 
 const storageKey = 'ruvo.restart'
 const timeoutMs = 10_000
-/** Minimum time between the first two restarts of the app. It doubles after each further one. */
+/** Minimum time between the first two restarts of the app. It doubles whenever a restart hasn't helped. */
 const firstDelayMs = 10_000
 /** A restart hasn't helped if another one is needed within this multiple of its delay. */
 const failedWithinDelays = 3

@@ -23,7 +23,7 @@ export function restoreFocus() {
     rememberOpenedLink(from.path, to.path)
     const focusedTabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
-    // The first of these that finds its element wins.
+    // The tab takes precedence over the link, and the link over the heading, even if the link appears only later.
     if (focusedTabListLabel) selectedTabIn(focusedTabListLabel)?.focus({ preventScroll: true })
     if (wasHistoryNavigation) focusOpenedLink(to.path, from.path)
     void focusPageHeading()

@@ -44,7 +44,7 @@ function launchApp(): Promise<LaunchOutcome> {
   return launch
 }
 
-/** The last reader has probably come back. Load the code of their page while the server still checks the session. */
+/** Loads the code of the page that will probably open first, while the server still checks the session. */
 function loadFirstPageCode() {
   const { pathname } = window.location
   const firstPath = lastReaderId() ? '/home' : '/welcome'

@@ -81,7 +81,7 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, clearHome }
 }
 
-/** The books that the reader has chosen for the home page, and a suggestion if they haven't chosen any. */
+/** The books that the reader has chosen for the home page, and the book to show if there are none. */
 function useHomeChoice(reading: Readonly<Ref<readonly UserBook[]>>) {
   const { value: savedChoice, load, change, invalidate } = serverRecord(() => call('GET /home/books'))
   booksChanged.on(invalidate)

@@ -100,7 +100,7 @@ test('counts an unsent session exactly once', async () => {
   expect(shown(), 'the end page has changed').toEqual([20, true, 30])
 })
 
-test('shows no stamp if the goal is reached only by rounding up', async () => {
+test('shows no stamp if the minutes for it are reached only by rounding up', async () => {
   const { library, shown } = await openLibrary()
   void library.saveSession(readFor(11.7), 25)
   expect(shown()).toEqual([19, false, 25])

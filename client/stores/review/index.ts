@@ -58,7 +58,7 @@ export const useReviewStore = defineStore('review', () => {
     bookRating ??= loadedReview?.rating ?? null
     const unsentReview = findUnsentReview(auth.me?.id ?? '', id, loadedReview)
     draft.value = toDraft(unsentReview?.draft ?? loadedReview)
-    // The book's rating replaces that of the response, which may be older, and of a draft from before it changed.
+    // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
     const mayKeepDraftRating = unsentReview?.bookRating === bookRating
     if (!mayKeepDraftRating) updateDraft({ rating: bookRating })
     loaded.value = true

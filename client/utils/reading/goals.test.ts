@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { goalRings, goalYear, stepBooksGoal, stepPagesGoal, stepWithWrap, toggleGenre } from './goals'
 
-test('compares the reading with its goals, and changes goals in steps', () => {
+test('computes how much of each goal is reached, and changes goals in steps', () => {
   expect(goalRings(30, 20, [60, 0, 90], 6, null)).toEqual({
     minutes: { value: 30, fraction: 1 }, hours: { value: 3, fraction: 1 }, books: { value: 6, fraction: 0 },
   })

@@ -69,7 +69,7 @@ function useRegistration() {
   /** Whether a response was lost. If the username is taken now, it may be by this very account, so try to sign in. */
   let mayBeRegistered = false
 
-  /** Stores the defaults, too, which the guest has left unchanged. */
+  /** Stores all answers, including defaults that the guest has left unchanged. */
   const storeAllAnswers = () => onboarding.update(onboarding.draft)
 
   return async function register(form: AccountForm) {

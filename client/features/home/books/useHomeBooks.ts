@@ -9,7 +9,7 @@ export function useHomeBooks() {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  /** Chosen ids in the order of the home screen. */
+  /** Ids of the chosen books that are still being read, in the order of the home screen. */
   const chosen = computed(() => library.homeBooks?.chosen ?? [])
 
   const onHome = computed(() => homePickBooks(library.reading, chosen.value, library.homeBooks?.automatic ?? null))

@@ -89,7 +89,7 @@ function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {
   const updateTime = () => { now.value = Date.now() }
 
   const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
-  /** The time since midnight. Earlier reading counts for the day before. */
+  /** The reading time since midnight. Earlier reading counts for the day before. */
   const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
   return { elapsedMs, elapsedMsToday, updateTime }
 }

@@ -85,7 +85,7 @@ function useRedirectToReread(userBookId: Id, startedReread: Readonly<Ref<UserBoo
   onScopeDispose(removeGuard)
 }
 
-/** Starts the reread that the reader wants when they go back. A link, such as that to the cover colour, doesn't. */
+/** Starts the wanted reread when the reader goes back. Links, such as the one to the cover colour, don't start it. */
 function useBackButton(mustStartReread: () => boolean, leave: () => Promise<void>) {
   const router = useRouter()
   const removeGuard = router.beforeEach(to => {

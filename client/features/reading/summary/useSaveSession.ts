@@ -89,7 +89,7 @@ function useSaveReading(
   }
 }
 
-/** Marks the book as finished, on the day before if its last session ended before midnight. */
+/** Marks the book as finished today, or yesterday if its last session ended then. */
 function finishBook(userBookId: Id, lastSessionDay: Day | null) {
   const library = useLibraryStore()
   const book = library.books.get(userBookId)

@@ -15,7 +15,7 @@ export function useStoppedSession(userBookId: Id) {
   const session = loadStoppedSession(userBookId, readerId)
   /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
   const mustConfirmMinutes = session !== null && isImplausiblyLong(session)
-  /** The copy saved on this device before the page was reloaded, if the server may not have received it. */
+  /** The session as it was last saved, for example before a reload, if the server may not have received it. */
   const unsentSession = session && findUnsentSession(readerId, session.sessionId)
   const enteredMinutes = ref(session ? suggestMinutes(session, Boolean(unsentSession)) : 0)
 
