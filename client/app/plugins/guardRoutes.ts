@@ -75,7 +75,7 @@ function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormali
   // A signed-in reader may request another reset link, for another account or their own forgotten password.
   const needsNewResetLink = from.path === '/reset-password' && to.path === '/forgot-password'
   if (needsNewResetLink) return true
-  // After onboarding is finished, going back skips its pages.
+  // After onboarding is finished, going back to its pages opens home instead.
   const isGoingBack = from !== START_LOCATION && isCurrentEntry(to)
   const returnsToOnboarding = isGoingBack && isOnboarding(to) && !isOnboarding(from)
   if (settings?.onboarded && returnsToOnboarding) return redirectFrom(to, '/home')
