@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import type { Author, AuthorBook, Id } from '@contract/records'
 import type { AuthorFollow } from '@contract/requests/books'
 import { firstRow, queryJson, type Db, type JsonText } from '../db'
@@ -18,21 +18,19 @@ const bookOfAuthor = jsonObject<AuthorBook>({
   myPercent: sql`mine.percent`,
 })
 
-// These subqueries use `author_works` from the query below.
-const shelvedCount = sql`(select count(*) from author_works where on_shelf)`
-const unfinishedCount = sql`(select count(*) from author_works where not finished)`
-const authorRecord = jsonObject<Author>({
+const authorRecord = (authorWorks: SQL) => jsonObject<Author>({
   id: sql`authors.id`,
   name: sql`name`,
   birthDate: sql`birth_date`,
   deathDate: sql`death_date`,
-  booksCount: sql`(select count(*) from author_works)`,
-  inLibrary: shelvedCount,
-  myAverage: sql`(select round(avg(rating)::numeric, 1) from author_works)`,
+  booksCount: sql`(select count(*) from ${authorWorks})`,
+  inLibrary: sql`(select count(*) from ${authorWorks} where on_shelf)`,
+  myAverage: sql`(select round(avg(rating)::numeric, 1) from ${authorWorks})`,
   following: sql`author_follows.author_id is not null`,
   notify: sql`coalesce(notify, false)`,
-  toGo: unfinishedCount,
-  books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from author_works)`,
+  toGo: sql`(select count(*) from ${authorWorks} where not finished)`,
+  books: sql`(
+    select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from ${authorWorks})`,
 })
 
 /** Returns an author with all their works, the most widely read first. */
@@ -46,7 +44,7 @@ export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<
         left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}
       where works.id in (select work_id from work_authors where author_id = ${authorId})
     )
-    select ${authorRecord} from authors
+    select ${authorRecord(sql`author_works`)} from authors
       left join author_follows on author_id = authors.id and author_follows.user_id = ${reader}
     where authors.id = ${authorId}`))
 }
@@ -63,7 +61,8 @@ export async function updateAuthorFollow(
     return { following, notify }
   }
   const wasNotifying = sql`author_follows.notify`
-  const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else excluded.notify_since end`
+  const defaultTime = sql`excluded.notify_since`
+  const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else ${defaultTime} end`
   await db.insert(authorFollows).values({ userId: reader, authorId, notify })
     .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify, notifySince } })
   return { following, notify }

@@ -17,12 +17,13 @@ export interface FuzzyMatch {
   wrongLetters: number
 }
 
-/** Finds a similar word in a work's titles and authors for each word of the text. Returns null if any word has none. */
-export function fuzzyMatch(text: string, searchText: string, tolerance: Tolerance): FuzzyMatch | null {
-  const knownWords = searchText.split(/[|~]/).flatMap(phrase => joinNeighbours(phrase.trim().split(' ')))
+/** Finds a similar word in a work's titles and authors for each searched word. Returns null if any word has none. */
+export function fuzzyMatch(searchedText: string, titlesAndAuthors: string, tolerance: Tolerance): FuzzyMatch | null {
+  const separateNames = titlesAndAuthors.split(/[|~]/).map(name => name.trim())
+  const knownWords = separateNames.flatMap(name => joinNeighbours(name.split(' ')))
   const corrections = new Map<string, string>()
   let wrongLetters = 0
-  for (const word of text.split(' ')) {
+  for (const word of searchedText.split(' ')) {
     const bestMatch = findSimilarWord(word, knownWords, maxWrongLetters(word, tolerance))
     if (!bestMatch) return null
     corrections.set(word, bestMatch.correction)

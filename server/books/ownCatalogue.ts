@@ -30,34 +30,40 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
   const keys = await loadSearchKeys(db, query.q)
   if (!keys.key) return noMatches
-  const { key, possibleSeries, withoutFillerWords } = keys
-  const series = await findSeriesName(db, key, possibleSeries)
-  const uniqueWords = [...new Set(key.split(' '))]
-  const hasAllWords = series ? hasWholeWords(series) : hasWords(uniqueWords.map(word => [word]))
-  const exactIds = await findBestMatches(db, reader, query, hasAllWords, series ? [key, series] : [key])
-  if (exactIds.length) return { ids: exactIds, areExact: true, suggestion: null, series }
-
-  const volumes = await findVolumes(db, reader, key, possibleSeries, query)
-  if (volumes) return volumes
-  const variantIds = await findSpellingVariants(db, reader, query, keys)
-  if (variantIds.length) return { ...noMatches, ids: variantIds }
-  return findMisspelledWorks(db, key, withoutFillerWords, query)
+  return await findExactMatches(db, reader, query, keys)
+    ?? await findVolumes(db, reader, query, keys)
+    ?? await findWorksByTitleVariants(db, reader, query, keys)
+    ?? findMisspelledWorks(db, query, keys)
 }
 
 type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
 
 /** Normalizes a searched text in the same way as the titles in the database, with and without some of its words. */
 async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
-  const withoutFillerWords = withoutFillers(text)
-  const { key, name, bare, barest, short } = requireFound(
-    await firstRow<Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>>(db, sql`
-      select search_key(${text}) as key, search_key(${withoutLeadingFillers(text)}) as name,
-        search_key(${withoutFillerWords}) as bare, search_key(${withoutElided(withoutFillerWords)}) as barest,
-        search_key(without_subtitle(${text})) as short`))
-  return { key, possibleSeries: name, withoutFillerWords: bare, withoutElisions: barest, withoutSubtitle: short }
+  const textWithoutFillers = withoutFillers(text)
+  return requireFound(await firstRow<SearchKeys>(db, sql`
+    select
+      search_key(${text}) as key,
+      search_key(${withoutLeadingFillers(text)}) as "possibleSeries",
+      search_key(${textWithoutFillers}) as "withoutFillerWords",
+      search_key(${withoutElided(textWithoutFillers)}) as "withoutElisions",
+      search_key(without_subtitle(${text})) as "withoutSubtitle"`))
 }
 
-function findSpellingVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys): Promise<Id[]> {
+/** Finds the works of a series, if the text is the name of one. Otherwise, finds the works that have all its words. */
+async function findExactMatches(
+  db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys,
+): Promise<CatalogueMatches | null> {
+  const series = await findSeriesName(db, key, possibleSeries)
+  const uniqueWords = [...new Set(key.split(' '))]
+  const matchesSeriesOrAllWords = series ? hasWholeWords(series) : hasWords(uniqueWords.map(word => [word]))
+  const ids = await findBestMatches(db, reader, query, matchesSeriesOrAllWords, series ? [key, series] : [key])
+  return ids.length ? { ids, areExact: true, suggestion: null, series } : null
+}
+
+async function findWorksByTitleVariants(
+  db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys,
+): Promise<CatalogueMatches | null> {
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titleVariants = [withoutArticle(key), withoutSubtitle].filter(Boolean)
   const hasElisions = withoutElisions !== withoutFillerWords
@@ -67,7 +73,9 @@ function findSpellingVariants(db: Db, reader: Viewer, query: SearchQuery, keys: 
     ...hasElisions ? [hasWholeWords(withoutElisions)] : [],
   ]
   const hasAnyVariant = sql`(${sql.join(variantConditions, sql` or `)})`
-  return findBestMatches(db, reader, query, hasAnyVariant, [...new Set([withoutFillerWords, withoutElisions])])
+  const rankingKeys = [...new Set([withoutFillerWords, withoutElisions])]
+  const ids = await findBestMatches(db, reader, query, hasAnyVariant, rankingKeys)
+  return ids.length ? { ...noMatches, ids } : null
 }
 
 const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
@@ -112,15 +120,20 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
 
 /** Finds all volumes of a series for texts such as "harry potter 4". Returns null if it isn't a series. */
 async function findVolumes(
-  db: Db, reader: Viewer, key: string, possibleSeries: string, query: SearchQuery,
+  db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys,
 ): Promise<CatalogueMatches | null> {
-  const seriesKey = seriesIn(key)
-  if (!seriesKey) return null
-  const shorterSeriesKey = seriesIn(possibleSeries) ?? seriesKey
-  const series = await findSeriesName(db, seriesKey, shorterSeriesKey) ?? seriesKey
+  const series = await findSeriesOfVolume(db, keys)
+  if (!series) return null
   const ids = await findBestMatches(db, reader, query, searchTextHas(` ${series}`), [series])
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
+}
+
+async function findSeriesOfVolume(db: Db, { key, possibleSeries }: SearchKeys): Promise<string | undefined> {
+  const series = seriesIn(key)
+  if (!series) return undefined
+  const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? series
+  return await findSeriesName(db, series, seriesWithoutSmallWords) ?? series
 }
 
 /**
@@ -153,11 +166,14 @@ async function findBestMatches(
     ${computeColumnsOnce}`
   const withShownKey = sql`
     select *, case title when main_title then title_key else search_key(title) end as shown_key
-    from (${withShownTitle}) titled
+    from candidates_with_title
     ${computeColumnsOnce}`
   const works = await rows<{ id: Id }>(db, sql`
-    with candidates as materialized (${candidates})
-    select id from (select *, ${exactRank(rankingKeys)} as rank from (${withShownKey}) keyed) ranked
+    with candidates as materialized (${candidates}),
+      candidates_with_title as (${withShownTitle}),
+      candidates_with_key as (${withShownKey}),
+      ranked as (select *, ${exactRank(rankingKeys)} as rank from candidates_with_key)
+    select id from ranked
     order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
     limit ${query.limit}`)
   return works.map(work => work.id)
@@ -187,10 +203,10 @@ function roughRank([key = '', ...otherKeys]: string[]): SQL {
 /** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
 function exactRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
-  const startsWord = `% ${key}%`
-  const hasElision = sql`title ~ '[''’]'`
-  const isInShownTitle = sql`' ' || shown_key like ${startsWord}
-    and (not ${hasElision} or ' ' || search_key(${titleWithSplitElisions}) like ${startsWord})`
+  const beginningOfWord = `% ${key}%`
+  const onlyMatchesElidedWord = sql`(
+    title ~ '[''’]' and ' ' || search_key(${titleWithSplitElisions}) not like ${beginningOfWord})`
+  const isInShownTitle = sql`' ' || shown_key like ${beginningOfWord} and not ${onlyMatchesElidedWord}`
   const rankByOtherKeys = otherKeys.length ? exactRank(otherKeys) : sql`0`
   return sql`case
     when shown_key = ${key} then 1
@@ -224,12 +240,12 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
 
 /** Finds works with a similar word for each searched word. If the words differ more, it only suggests a correction. */
 async function findMisspelledWorks(
-  db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
+  db: Db, query: SearchQuery, { key, withoutFillerWords }: SearchKeys,
 ): Promise<CatalogueMatches> {
-  const candidates = await loadSimilarCandidates(db, keyWithoutFillers, query)
+  const candidates = await loadSimilarCandidates(db, withoutFillerWords, query)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const match = fuzzyMatch(keyWithoutFillers, searchText, tolerance)
+      const match = fuzzyMatch(withoutFillerWords, searchText, tolerance)
       return match ? [{ id, ...match }] : []
     })
     .sort((a, b) => a.wrongLetters - b.wrongLetters)
@@ -252,21 +268,27 @@ function loadSimilarCandidates(db: Db, text: string, query: SearchQuery): Promis
     order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
 }
 
-/**
- * Preselects works that may have a similar word, with conditions that can use an index. One wrong letter leaves the
- * beginning or the end of a word intact. Initials such as `jrr` are stored as `j r r`.
- */
+/** Preselects works that may have a similar word, with conditions that can use an index. */
 function mayHaveSimilarWord(word: string): SQL {
   const spellings = numberSpellings(word)
   const isNumber = spellings.length > 1
   if (isNumber) return hasWords([spellings])
-  const middle = Math.floor(word.length / 2)
-  // The second pattern skips a letter, since two swapped letters may lie on both sides of the middle.
-  const wordHalves = [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`]
-  const initials = `% ${[...word].join(' ')} %`
-  const patterns = word.length > maxShortWordLength ? wordHalves : [initials]
+  const isShort = word.length <= maxShortWordLength
+  const patterns = isShort ? [patternForInitials(word)] : patternsForOneTypo(word)
   const matchesPattern = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
   return sql`(${word} <% search_text or ${matchesPattern})`
+}
+
+/** Initials such as `jrr` are stored as `j r r`. */
+const patternForInitials = (word: string) => `% ${[...word].join(' ')} %`
+
+/**
+ * One wrong letter leaves the beginning or the end of a word intact. The second pattern skips a letter, since two
+ * swapped letters may lie on both sides of the middle.
+ */
+function patternsForOneTypo(word: string): string[] {
+  const middle = Math.floor(word.length / 2)
+  return [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`]
 }
 
 /** Builds the search response, with the works in the order of their ids and as the reader sees them. */

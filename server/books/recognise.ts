@@ -11,11 +11,11 @@ import type { WorkFacts } from './works'
 export async function compareWithCatalogue(
   db: Db, facts: WorkFacts[], { allowPartialTitles = false } = {},
 ): Promise<{ books: BookDescription[], works: WorkIndex }> {
-  const books = await describeBooks(db, facts)
-  return { books, works: new WorkIndex(await findSimilarWorks(db, books, allowPartialTitles)) }
+  const books = await normalizeBooks(db, facts)
+  return { books, works: new WorkIndex(await findPossibleMatches(db, books, allowPartialTitles)) }
 }
 
-async function describeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
+async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
   const input = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
     isbns: editions.flatMap(({ isbn = '', isUnverified }) =>
@@ -35,18 +35,20 @@ const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '|
 
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
 
+const hasWantedTitle = sql`${workTitles} && wanted.titles`
+
 /** Whether a work of the same year has a longer or shorter title. Loading all works of the year could take long. */
-const hasPartialTitle = sql`first_published = any(years) and exists (
+const hasPartOfWantedTitle = sql`first_published = any(years) and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.titles) wanted_title
   where ${isWithin('work_title', 'wanted_title')} or ${isWithin('wanted_title', 'work_title')})`
 
 /** Whether a work belongs to the same series. All volumes are loaded, since their numbers have many spellings. */
-const isVolume = sql`wanted.series is not null and exists (
+const isInWantedSeries = sql`wanted.series is not null and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.series) series
   where starts_with(work_title, series))`
 
 /** Loads works with the same ISBN or outside key, or with the same title and an author who may be the same. */
-async function findSimilarWorks(
+async function findPossibleMatches(
   db: Db, books: BookDescription[], allowPartialTitles: boolean,
 ): Promise<CatalogueWork[]> {
   const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
@@ -57,20 +59,22 @@ async function findSimilarWorks(
   const withSimilarTitle = worksWithSimilarTitle(books, allowPartialTitles)
   const works = await rows<CatalogueWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${workTitles} as titles,
-      array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
+      array(select search_key(value) from jsonb_each_text(works.titles)) as "shownTitles",
       first_published as year, outside_key as "outsideKey",
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,
       array(select isbn13 from editions where work_id = works.id and ${hasSameVerifiedIsbn}) as isbns
     from works where id in (${withSameIsbn} union ${withSameOutsideKey} union ${withSimilarTitle})
     order by created_at, id`)
-  return works.map(work => ({
-    ...work,
-    title: normalizeTitle(work.title),
-    titles: work.titles.map(normalizeTitle),
-    ownTitles: work.ownTitles.map(normalizeTitle),
-  }))
+  return works.map(withNormalizedTitles)
 }
+
+const withNormalizedTitles = (work: CatalogueWork): CatalogueWork => ({
+  ...work,
+  title: normalizeTitle(work.title),
+  titles: work.titles.map(normalizeTitle),
+  shownTitles: work.shownTitles.map(normalizeTitle),
+})
 
 function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boolean): SQL {
   // The query compares titles only within an author's works, which is much faster. An import may have thousands of
@@ -85,11 +89,12 @@ function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boo
       cross join unnest(surnames) as surname
     group by surname`
   const surnameOfAuthor = sql`regexp_replace(authors.key, '^.* ', '')`
+  const titleConditions = [hasWantedTitle, isInWantedSeries, ...allowPartialTitles ? [hasPartOfWantedTitle] : []]
   return sql`
     select works.id from (${wantedBySurname}) wanted
       join authors on ${surnameOfAuthor} = wanted.surname
       join work_authors on author_id = authors.id join works on works.id = work_id
-    where ${workTitles} && wanted.titles or ${isVolume} ${allowPartialTitles ? sql`or ${hasPartialTitle}` : sql``}`
+    where ${sql.join(titleConditions, sql` or `)}`
 }
 
 /** Normalizes texts in the way in which titles and names are compared. */

@@ -21,7 +21,7 @@ export interface CatalogueWork extends Omit<BookDescription, 'series'> {
   /** All titles that find the work, in any language. `title` is the main one. */
   titles: string[]
   /** The titles that Ruvo shows, one for each language. Other titles may be names of the series. */
-  ownTitles: string[]
+  shownTitles: string[]
   writtenTitle: string
 }
 
@@ -49,7 +49,7 @@ export class WorkIndex {
     const [sameOutsideKey] = this.withAnyKey(outsideKeys(book))
     if (sameOutsideKey) return sameOutsideKey
     const sameTitle = this.withAnyKey(titleKeys(book.title, book))
-    if (sameTitle.length > 1) return withOwnTitle(sameTitle, book.title)
+    if (sameTitle.length > 1) return findByShownTitle(sameTitle, book.title)
     return sameTitle[0] ?? this.findByIsbn(book)
   }
 
@@ -80,10 +80,10 @@ export class WorkIndex {
 }
 
 /** Finds the work with this title of its own. Other works may only have it as the title of their series. */
-function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
+function findByShownTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
   const sameMainTitle = works.find(work => work.title === title)
   if (sameMainTitle) return sameMainTitle
-  const [work, another] = works.filter(({ ownTitles }) => ownTitles.includes(title))
+  const [work, another] = works.filter(({ shownTitles }) => shownTitles.includes(title))
   return another ? undefined : work
 }
 
@@ -159,13 +159,19 @@ const collectionTitle = new RegExp([
  */
 function hasLongerTitle({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
   if (titles.includes(title)) return false
+  const isSeriesName = (text: string) => titles.includes(text) || series?.startsWith(`${text} `)
   return titles.some(workTitle => {
-    const [textBefore = '', ...textsAfter] = ` ${title} `.split(` ${workTitle} `)
-    const containsWorkTitle = textsAfter.length > 0
-    const continuesAfterTitle = textsAfter.join('') !== ''
-    const startsWithSeries = titles.includes(textBefore.trim()) || series?.startsWith(`${textBefore.trim()} `)
-    return containsWorkTitle && (continuesAfterTitle || !startsWithSeries)
+    const surroundingText = findSurroundingText(title, workTitle)
+    if (!surroundingText) return false
+    return surroundingText.after !== '' || !isSeriesName(surroundingText.before)
   })
+}
+
+/** Returns the text before and after some whole words of a title, or null if it doesn't contain them. */
+function findSurroundingText(title: string, words: string): { before: string, after: string } | null {
+  const start = ` ${title} `.indexOf(` ${words} `)
+  if (start < 0) return null
+  return { before: title.slice(0, start).trim(), after: title.slice(start + words.length).trim() }
 }
 
 /** Whether the work's title is the book's series. The outside catalogue often combines a series in one work. */

@@ -41,8 +41,8 @@ export async function searchRemote(context: CatalogueContext, reader: Reader, qu
   const { db } = context
   if (!query.q || !isCatalogueConfigured(context)) return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   // During an outage the search fails at once, so there is no need to wait for a pause in typing.
-  const maySearchNow = await hasOutage(db) || await survivesDebounce(reader.sessionId)
-  if (!maySearchNow) {
+  const isReplacedByNewerSearch = !await hasOutage(db) && !await survivesDebounce(reader.sessionId)
+  if (isReplacedByNewerSearch) {
     await refundCalls(context, 'remoteSearch', reader.id)
     return loadSearchResponse(db, reader.id, query.q, noMatches, false)
   }
@@ -67,10 +67,12 @@ async function searchOutsideToo(
     const { ids: outsideIds, covers } = await searchOutside(
       { ...context, isAwaited: true, ignoresOutage: isRetry },
       toCatalogueQuery(query.q), query.limit, await loadLocale(db, reader.id))
-    forgetFailedSearches(reader.sessionId, isRetry)
+    // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
+    if (isRetry) failedSearches.delete(reader.sessionId)
+    else failedSearches.clear()
     const remainingMs = timeoutMs - (performance.now() - startedAt)
     await fetchCovers(context, covers, remainingMs)
-    const matches = await combineMatches(db, reader, query, ownMatches, outsideIds)
+    const matches = await addOutsideMatches(db, reader, query, ownMatches, outsideIds)
     return await loadSearchResponse(db, reader.id, query.q, matches, false)
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
@@ -80,19 +82,15 @@ async function searchOutsideToo(
   }
 }
 
-/** After a retry the outage is still recorded, so other sessions must remember which search they may retry. */
-function forgetFailedSearches(session: Id, isRetry: boolean) {
-  if (isRetry) failedSearches.delete(session)
-  else failedSearches.clear()
-}
-
-async function combineMatches(
+async function addOutsideMatches(
   db: Db, reader: Reader, query: SearchQuery, ownMatches: CatalogueMatches, outsideIds: Id[],
 ): Promise<CatalogueMatches> {
-  // Search for an ISBN again: if a reader had entered it for the wrong work, the outside results have corrected that.
-  const ownIds = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : ownMatches.ids
+  const searchAgain = () => findWorks(db, reader.id, query)
+  // If a reader had entered the ISBN for the wrong work, the outside results have corrected that.
+  const mayHaveCorrectedMatch = isValidIsbn(query.q)
+  const ownIds = mayHaveCorrectedMatch ? (await searchAgain()).ids : ownMatches.ids
   const matchingOutsideIds = await filterWorks(db, outsideIds, query)
   const ids = [...new Set([...ownIds, ...matchingOutsideIds])].slice(0, query.limit)
-  const suggestion = ids.length ? null : (await findWorks(db, reader.id, query)).suggestion
+  const suggestion = ids.length ? null : (await searchAgain()).suggestion
   return { ...ownMatches, ids, suggestion }
 }

@@ -16,14 +16,14 @@ interface StarterWork extends WorkFacts {
   cover?: string
 }
 
-const titleWithLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
+const languageAndTitle = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
 /** Returns "Tödliche Spiele" for "Die Tribute von Panem – Tödliche Spiele", since many readers omit the series. */
 const titleWithoutSeries = (title: string): string | undefined => title.split(' – ')[1]
 
 function titlesByLanguage(texts: string[]): Titles {
   return Object.fromEntries(texts.flatMap(text => {
-    const [, language = '', title = ''] = titleWithLanguage.exec(text) ?? []
+    const [, language = '', title = ''] = languageAndTitle.exec(text) ?? []
     return title ? [[language, title]] : []
   }))
 }
@@ -37,7 +37,12 @@ export function readStarterFile(text: string): StarterWork[] {
     const readText = (column: string) => values[columns.indexOf(column)] ?? ''
     const readList = (column: string, separator = ',') => readText(column).split(separator).filter(Boolean)
     return {
-      ...parseTitles(readText('title'), readText('original_title'), readText('original_language'), readList('also', ' / ')),
+      ...parseTitles({
+        title: readText('title'),
+        originalTitle: readText('original_title'),
+        originalLanguage: readText('original_language'),
+        moreTitles: readList('also', ' / '),
+      }),
       authors: readList('authors', '; ').map(name => ({ name })),
       firstPublished: Number(readText('year')),
       pages: Number(readText('pages')),
@@ -49,12 +54,20 @@ export function readStarterFile(text: string): StarterWork[] {
   })
 }
 
+interface TitleColumns {
+  title: string
+  originalTitle: string
+  originalLanguage: string
+  /** Other titles, some with their language: de:Tödliche Spiele */
+  moreTitles: string[]
+}
+
 /** Without an original title, the main title is in the original language. Otherwise, it's the English one. */
-function parseTitles(title: string, originalTitle: string, originalLanguage: string, moreTitles: string[]) {
+function parseTitles({ title, originalTitle, originalLanguage, moreTitles }: TitleColumns) {
   const mainTitles = originalTitle
     ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
     : [`${originalLanguage}:${title}`]
-  const titlesWithoutLanguage = moreTitles.filter(text => !titleWithLanguage.test(text))
+  const titlesWithoutLanguage = moreTitles.filter(text => !languageAndTitle.test(text))
   const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
   return {
     title,
@@ -90,12 +103,12 @@ type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
 
 /** Corrects titles, genres and tags from readers and the outside catalogue, since these files are more reliable. */
 async function correctWorks(tx: Db, works: Correction[]) {
-  const replacedTitles = sql`
+  const titlesNotInFacts = sql`
     select value from jsonb_each_text(works.titles) except select value from jsonb_each_text(facts.titles)`
   const isCorrect = sql`(works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`
   await tx.execute(sql`
     update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags,
-      other_titles = works.other_titles || array(${replacedTitles})
+      other_titles = works.other_titles || array(${titlesNotInFacts})
     from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb, genres text[], tags text[])
     where works.id = facts.id and not ${isCorrect}`)
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
 import { genres as allGenres, type Genre } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
@@ -54,6 +54,7 @@ export interface WorkFacts {
 
 interface IdentifiedWork extends WorkFacts {
   id: Id
+  isNew: boolean
 }
 
 const maxNameLength = 500
@@ -74,28 +75,27 @@ export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
   // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
+  const identifiedWorks = await identifyWorks(tx, works)
+  await insertWorks(tx, identifiedWorks.filter(work => work.isNew))
+  await completeWorks(tx, identifiedWorks.filter(work => !work.isNew))
+  await saveAuthorKeys(tx, works.flatMap(work => work.authors))
+  await addEditions(tx, identifiedWorks.map(({ id, editions = [] }) => ({ workId: id, editions })))
+  return identifiedWorks.map(work => work.id)
+}
+
+/** Finds the works in the catalogue, and gives new ids to the others. A new work may be in the list several times. */
+async function identifyWorks(tx: Db, works: WorkFacts[]): Promise<IdentifiedWork[]> {
   const { books: descriptions, works: catalogue } = await compareWithCatalogue(tx, works)
-  const newWorks: IdentifiedWork[] = []
-  const knownWorks: IdentifiedWork[] = []
-  const ids = works.map((work, index) => {
+  return works.map((work, index) => {
     const description = descriptions[index]!
     const matchingWork = catalogue.find(description) ?? catalogue.findLoosely(description)
     const knownId = work.id ?? matchingWork?.id
-    if (knownId) {
-      knownWorks.push({ ...work, id: knownId })
-      return knownId
-    }
+    if (knownId) return { ...work, id: knownId, isNew: false }
     const id = randomUUID()
-    newWorks.push({ ...work, id })
     const { title } = description
-    catalogue.add({ ...description, id, titles: [title], ownTitles: [title], writtenTitle: work.title })
-    return id
+    catalogue.add({ ...description, id, titles: [title], shownTitles: [title], writtenTitle: work.title })
+    return { ...work, id, isNew: true }
   })
-  await insertWorks(tx, newWorks)
-  await completeWorks(tx, knownWorks)
-  await saveAuthorKeys(tx, works.flatMap(work => work.authors))
-  await addEditions(tx, works.map((work, index) => ({ workId: ids[index] ?? '', editions: work.editions ?? [] })))
-  return ids
 }
 
 /** Columns that are filled in for new works, and for known works if they are still empty. */
@@ -179,19 +179,25 @@ export async function addEditions(tx: Db, works: { workId: Id, editions: Edition
   if (!validEditions.length) return
   const facts = sql`json_to_recordset(${JSON.stringify(validEditions)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
     typed bool, publisher text, language text, year int, pages int, outside_key text)`
-  const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
-  await tx.execute(sql`
-    delete from editions using ${facts} where editions.isbn13 = facts.isbn13 and ${isUnverifiedElsewhere}`)
+  await deleteUnverifiedDuplicates(tx, facts)
+  const isStillUnverified = sql`editions.typed and excluded.typed`
   await tx.execute(sql`
     insert into editions (work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key)
     select distinct on (isbn13) work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key from ${facts}
     order by isbn13, language
     on conflict (isbn13) where isbn13 is not null do update set
-      typed = editions.typed and excluded.typed,
+      typed = ${isStillUnverified},
       publisher = coalesce(editions.publisher, excluded.publisher),
       language = coalesce(editions.language, excluded.language),
       year = coalesce(editions.year, excluded.year),
       pages = coalesce(editions.pages, excluded.pages),
       outside_key = coalesce(editions.outside_key, excluded.outside_key)
     where editions.work_id = excluded.work_id`)
+}
+
+/** Deletes editions whose ISBN only a reader had entered for another work. */
+async function deleteUnverifiedDuplicates(tx: Db, facts: SQL) {
+  const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
+  await tx.execute(sql`
+    delete from editions using ${facts} where editions.isbn13 = facts.isbn13 and ${isUnverifiedElsewhere}`)
 }

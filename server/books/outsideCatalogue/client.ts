@@ -74,23 +74,24 @@ async function requestWithRetries<T>(context: CatalogueContext, address: string,
       if (response.kind === 'rejected') return null
       await pauseRequests(context.db, response.retryAfterMs)
     } catch {
-      await recordOutageIfLikely(context, signal, sentAtMs)
-      throw new CatalogueUnavailable()
+      return failAsUnavailable(context, signal, sentAtMs)
     }
     rateLimitedSince ??= now()
     const mustGiveUp = rateLimitedSince <= ago(maxRateLimitedMs)
     if (mustGiveUp) {
       rejectWaitingRequests()
-      await recordOutageIfLikely(context, signal, sentAtMs)
-      throw new CatalogueUnavailable()
+      return failAsUnavailable(context, signal, sentAtMs)
     }
   }
 }
 
 /** Records an outage after a failed request, unless it timed out because it spent most of its time in the queue. */
-async function recordOutageIfLikely({ db, isAwaited }: CatalogueContext, signal: AbortSignal, sentAtMs: number) {
+async function failAsUnavailable(
+  { db, isAwaited }: CatalogueContext, signal: AbortSignal, sentAtMs: number,
+): Promise<never> {
   const hadEnoughTime = !signal.aborted || performance.now() - sentAtMs > readerTimeoutMs / 2
   if (isAwaited && hadEnoughTime) await recordOutage(db)
+  throw new CatalogueUnavailable()
 }
 
 /** A request is rejected if it is invalid or the record doesn't exist. This doesn't count as an outage. */

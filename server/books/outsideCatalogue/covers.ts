@@ -18,8 +18,10 @@ export async function fetchAndStoreCover(
 ) {
   const bytes = await fetchPicture(config, outsideCoverId)
   const picture = bytes && await decodePicture(bytes)
+  if (!picture) return
   // The catalogue sends a single pixel if it has no cover.
-  if (!picture || picture.width < 2) return
+  const isPlaceholder = picture.width < 2
+  if (isPlaceholder) return
   const prepared = await preparePicture(picture, 'cover')
   await db.transaction(async tx => {
     const needsCover = await firstRow(tx, sql`

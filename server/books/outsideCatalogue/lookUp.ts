@@ -49,7 +49,7 @@ async function fetchMissingCovers(context: CatalogueContext, workIds: readonly I
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${needsCover()} returning ${knownWorkColumns}`)
     if (!work) continue
     await retryLaterIfUnavailable(db, id, async () => {
-      const searchResult = await findAndUpdateWork(context, work)
+      const searchResult = await completeFromOutsideSearch(context, work)
       await addCover(context, id, searchResult)
     })
   }
@@ -98,18 +98,15 @@ async function fetchDetails(context: CatalogueContext, workId: Id) {
 
 /** Waits only for the editions and their covers. The rest loads in the background, even if covers are unavailable. */
 async function addDetails(context: CatalogueContext, work: KnownWork) {
-  const searchResult = work.outsideKey ? null : await findAndUpdateWork(context, work)
+  const searchResult = work.outsideKey ? null : await completeFromOutsideSearch(context, work)
   const outsideKey = work.outsideKey ?? searchResult?.key
   if (!outsideKey) return
   const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
     runInBackground(() => retryLaterIfUnavailable(context.db, work.id, lookUp))
   lookUpInBackground(() => addCover(context, work.id, searchResult))
-  const editionsLookup = addEditionsWithCovers(context, work, outsideKey)
-  lookUpInBackground(async () => {
-    await addDescription(context, work.id, outsideKey)
-    await addAuthorDates(context, work.id)
-  })
-  await editionsLookup
+  const pendingEditions = addEditionsWithCovers(context, work, outsideKey)
+  lookUpInBackground(() => addDescriptionAndAuthorDates(context, work.id, outsideKey))
+  await pendingEditions
 }
 
 /** If the outside catalogue or its covers are unavailable, schedules another attempt for this work in an hour. */
@@ -128,25 +125,35 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
 /** Several results are compared with the work, since the first may be another book by the same author. */
 const maxSearchResults = 5
 
-/** Finds a work in the outside catalogue by title and author, and stores its data. */
-async function findAndUpdateWork(context: CatalogueContext, { id, title, author }: KnownWork) {
+/** Finds a work in the outside catalogue, and adds the data that was missing. */
+async function completeFromOutsideSearch(context: CatalogueContext, work: KnownWork) {
+  const searchResult = await findOutsideResult(context, work)
+  if (!searchResult) return null
+  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(searchResult), id: work.id }]))
+  return searchResult
+}
+
+/** Searches by title and author. Results that the catalogue would recognise as another work are ignored. */
+async function findOutsideResult(context: CatalogueContext, { id, title, author }: KnownWork) {
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)
   const results = response?.docs ?? []
   const facts = results.map(result => factsOfWork(result))
   const { books, works: knownWorks } = await compareWithCatalogue(context.db, facts)
   const matchingIndex = books.findIndex(book => knownWorks.find(book)?.id === id)
-  const matchingResult = results[matchingIndex]
-  if (!matchingResult) return null
-  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(matchingResult), id }]))
-  return matchingResult
+  return results[matchingIndex]
 }
 
-type SearchResult = Awaited<ReturnType<typeof findAndUpdateWork>>
+type SearchResult = Awaited<ReturnType<typeof completeFromOutsideSearch>>
 
 async function addCover(context: CatalogueContext, workId: Id, searchResult: SearchResult) {
   const outsideCoverId = searchResult?.cover_i
   if (outsideCoverId) await queueDownload(() => fetchAndStoreCover(context, works, workId, outsideCoverId))
+}
+
+async function addDescriptionAndAuthorDates(context: CatalogueContext, workId: Id, outsideKey: string) {
+  await addDescription(context, workId, outsideKey)
+  await addAuthorDates(context, workId)
 }
 
 async function addDescription(context: CatalogueContext, id: Id, outsideKey: string) {

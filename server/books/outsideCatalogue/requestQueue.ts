@@ -11,7 +11,7 @@ export const queueDownload = limitConcurrency(6)
 
 // The outside catalogue limits the requests per second. All readers and servers share this limit.
 
-interface WaitingRequest { start: () => void, reject: () => void }
+interface WaitingRequest { leaveQueueAndStart: () => void, reject: () => void }
 
 const priorityQueue: WaitingRequest[] = []
 const backgroundQueue: WaitingRequest[] = []
@@ -28,7 +28,7 @@ export function waitForRequestSlot(
       if (queue.includes(request)) queue.splice(queue.indexOf(request), 1)
     }
     const request: WaitingRequest = {
-      start: () => {
+      leaveQueueAndStart: () => {
         leaveQueue()
         resolve()
       },
@@ -51,8 +51,8 @@ async function processQueues(db: Db, pauseMs: number) {
     while (priorityQueue.length || backgroundQueue.length) {
       const delayMs = await reserveNextSlot(db, pauseMs)
       await wait(delayMs, null, { signal: shutdownSignal })
-      const next = priorityQueue[0] ?? backgroundQueue[0]
-      next?.start()
+      const nextRequest = priorityQueue[0] ?? backgroundQueue[0]
+      nextRequest?.leaveQueueAndStart()
     }
   } catch {
     // The server is shutting down, or the database has failed.

@@ -16,7 +16,7 @@ const optionalCount = z.int().min(1).max(100_000).optional().catch(undefined)
 const optionalYear = z.int().min(-10_000).max(2100).optional().catch(undefined)
 /** The id of a cover. Removed ones are -1. */
 const optionalCover = z.int().min(1).optional().catch(undefined)
-const firstCover = z.array(z.int()).catch([]).transform(ids => ids.find(id => id > 0))
+const existingCovers = z.array(z.int()).catch([]).transform(ids => ids.filter(id => id > 0))
 
 function validItems<T>(item: z.ZodType<T>) {
   return z.array(z.unknown()).transform(items => items.flatMap(value => item.safeParse(value).data ?? []))
@@ -61,7 +61,7 @@ const editionRecord = z.object({
   languages: z.array(z.object({ key: z.string() })).catch([]),
   publish_date: optionalText,
   number_of_pages: optionalCount,
-  covers: firstCover,
+  covers: existingCovers,
 })
 
 export const editionsResponse = z.object({ entries: validItems(editionRecord) })
@@ -116,7 +116,7 @@ export function titlesOf(editions: { title?: string, language?: string | null }[
       .filter(({ language }) => language === locale)
       .map(({ title = '' }) => truncateName(withoutBracket(title)))
       .filter(Boolean)
-    const countOf = (title: string) => titles.filter(other => other === title).length
+    const countOf = (title: string) => titles.filter(otherTitle => otherTitle === title).length
     const mostCommonOrShortestFirst = (a: string, b: string) => countOf(b) - countOf(a) || a.length - b.length
     const [bestTitle] = titles.sort(mostCommonOrShortestFirst)
     return bestTitle ? [[locale, bestTitle]] : []
@@ -139,6 +139,6 @@ export function factsOfEdition(
     year: year ? Number(year) : undefined,
     pages: edition.number_of_pages,
     outsideKey: edition.key,
-    outsideCoverId: edition.covers,
+    outsideCoverId: edition.covers[0],
   }
 }
