@@ -40,17 +40,18 @@ function worksRankedByDemand(today: Day): SQL {
     where tbr_on > ${addDays(today, -demandDays)} and ${shownToOthers(sql`level`)}
       and user_id not in (select id from users where erasure_at is not null)
     group by work_id`
+  const generalAndGenreList = sql`select null as genre union all select ${mainGenre}`
   return sql`
     select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
     from (${addedToTbr}) added_to_tbr join works on works.id = work_id
-      cross join lateral (select null as genre union all select ${mainGenre}) lists
+      cross join lateral (${generalAndGenreList}) lists
     where genre is distinct from 'other'`
 }
 
 interface RankedWork extends Pick<BestsellerTip, 'new' | 'genre' | 'myRating'> {
   id: Id
   /** The genre of the list that ranks the work. The general list has none. */
-  list: Genre | null
+  listGenre: Genre | null
 }
 
 export interface BestsellerRanking extends Pick<BestsellerLists, 'updatedOn'> {
@@ -82,7 +83,7 @@ function loadWorksOfLists(
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
   return rows<RankedWork>(db, sql`
-    select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
+    select works.id as id, bestsellers.genre as "listGenre", nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
       ${isNewEntry(addDays(day, -rankHistoryDays))} as new
     from bestsellers join works on works.id = bestsellers.work_id
@@ -102,15 +103,16 @@ function isNewEntry(earlierDay: Day): SQL {
 export function buildBestsellerLists(
   { works, genres, updatedOn }: BestsellerRanking, buildTip: TipBuilder,
 ): BestsellerLists {
-  const buildEntries = ({ id, genre, myRating, new: isNew }: RankedWork) => {
+  const buildEntry = ({ id, genre, myRating, new: isNew }: RankedWork) => {
     const tip = buildTip(id, null)
-    if (!tip) return []
+    if (!tip) return null
     const { myStatus, myUserBookId } = tip.book
-    return [{ ...tip, genre, myRating, new: isNew, myStatus, myUserBookId }]
+    return { ...tip, genre, myRating, new: isNew, myStatus, myUserBookId }
   }
-  const lists = genres.map(genre => {
-    const entries = works.filter(work => work.list === genre).flatMap(buildEntries)
-    return { genre, books: entries.map((entry, index) => ({ ...entry, rank: index + 1 })) }
+  const lists = genres.map(listGenre => {
+    const worksOfList = works.filter(work => work.listGenre === listGenre)
+    const entries = worksOfList.flatMap(work => buildEntry(work) ?? [])
+    return { genre: listGenre, books: entries.map((entry, index) => ({ ...entry, rank: index + 1 })) }
   })
   return { lists, updatedOn }
 }

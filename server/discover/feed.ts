@@ -23,10 +23,10 @@ export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Pr
   const lists = await chooseWorks(db, reader, pool, taste, query)
 
   const bestsellers = await loadBestsellerRanking(db, reader, query.lang, taste.shelfGenres)
-  const { rate: worksToRate, ...listsWithFriendEntries } = lists
-  const worksWithFriendEntries = [...Object.values(listsWithFriendEntries).flat(), ...bestsellers?.works ?? []]
+  const { rate: worksToRate, ...listsShowingFriends } = lists
+  const worksShowingFriends = [...Object.values(listsShowingFriends).flat(), ...bestsellers?.works ?? []]
   const buildTip = await loadTipBuilder(
-    db, reader, friends, worksWithFriendEntries.map(({ id }) => id), worksToRate.map(({ id }) => id))
+    db, reader, friends, worksShowingFriends.map(({ id }) => id), worksToRate.map(({ id }) => id))
   return {
     ...buildTipLists(lists, profile, query.season, buildTip),
     bestsellers: bestsellers && buildBestsellerLists(bestsellers, buildTip),
@@ -39,17 +39,19 @@ export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Pr
 
 type TipLists = Pick<DiscoverPage, 'forYou' | 'fromShelf' | 'friends' | 'similar' | 'season' | 'rate'>
 
+const noReason = () => null
+const seasonReason = () => ({ kind: 'season' } as const)
+
 function buildTipLists(
   lists: ReturnType<typeof buildLists>, { taste, isNewReader, similarReaderIds }: ReaderProfile, season: Season,
   buildTip: TipBuilder,
 ): TipLists {
   const mostImportantReason = (work: Candidate) => reasonFor(work, taste, season)
-  const noReason = () => null
-  const seasonReason = () => ({ kind: 'season' } as const)
   const buildTips = (works: readonly Candidate[], findReason: (work: Candidate) => Reason | null) =>
     works.flatMap(work => buildTip(work.id, findReason(work)) ?? [])
   const mentionsSeason = (work: Candidate) => work.seasons.includes(season)
-  const coversFirstIfNewReader = isNewReader ? coversFirst : (works: readonly Candidate[]) => works
+  const coversFirstIfNewReader = (works: readonly Candidate[], isFirst?: (work: Candidate) => boolean) =>
+    isNewReader ? coversFirst(works, isFirst) : works
 
   return {
     forYou: buildTips(coversFirstIfNewReader(lists.forYou), taste.isUnknown ? noReason : mostImportantReason),

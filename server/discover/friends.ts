@@ -38,20 +38,21 @@ const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil
 /** A subquery for `from` with the works (`work_id`) that friends lately read, added or recommended, and when (`at`). */
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
-  const activityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`
-  const latestBooksOf = (friendId: SQL) => sql`
-    select work_id, at from user_books cross join lateral (select ${activityAt} as at) activity
+  const visibleActivityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`
+  const lastChangedBooksOf = (friendId: SQL) => sql`
+    select work_id, at from user_books cross join lateral (select ${visibleActivityAt} as at) activity
     where user_id = ${friendId} and newest and at is not null
     order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}`
   const recommendedBooks = sql`
     select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})`
   return sql`(
-    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${latestBooksOf(sql`friend`)}) latest
+    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${lastChangedBooksOf(sql`friend`)}) last_changed
     union all ${recommendedBooks})`
 }
 
 const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
 const priorityOf = (kind: FriendEntry['kind']) => sql.raw(String(kindsByPriority.indexOf(kind) + 1))
+const kindWithPriority = (priority: number) => kindsByPriority[priority - 1]
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
@@ -90,7 +91,7 @@ export async function loadFriendEntries(
     })} as record from (${mostImportant}) most_important group by work_id`)
   const toEntry = ([friendId, priority, page, rating]: EntryRow): FriendEntry[] => {
     const friend = friends.get(friendId)
-    const kind = kindsByPriority[priority - 1]
+    const kind = kindWithPriority(priority)
     return friend && kind ? [{ user: friend.user, kind, page: friend.tellsProgress ? page : null, rating }] : []
   }
   return new Map(entriesByWork.parse().map(({ work, entries }) => [work, entries.flatMap(toEntry)]))

@@ -78,9 +78,9 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
   const sources = poolSources(taste, query, genreLists.all)
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
     with excluded as materialized (${knownOrDismissed(reader)}),
-      similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
+      liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
       friend_activity as materialized (${friendActivity(reader, query.friends)}),
-      by_genre as materialized (select distinct id from ${byGenre} by_genre),
+      by_genre_in_language as materialized (select distinct id from ${byGenre} by_genre_in_language),
       gathered as ((${sql.join(sources, sql`) union (`)}))
     select ${jsonObject<PoolWork>({
       id: sql`pool.id`,
@@ -88,15 +88,15 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
       ratings: sql`average.ratings`,
       readers: readerCount(sql`pool.id`),
       moods: query.mood ? moodsFromReviews(sql`pool.id`) : sql`'{}'::text[]`,
-      similarReaders: sql`case when similar_readers.readers > 0 then
-        json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
+      similarReaders: sql`case when liked_by_similar_readers.readers > 0 then
+        json_build_object('rating', liked_by_similar_readers.rating, 'readers', liked_by_similar_readers.readers) end`,
       friendActiveAt: instant(sql`friend_activity.at`),
     })} as record
     from (select id from gathered except select work_id from excluded) pool
       cross join lateral (
         select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = pool.id and counts
       ) average
-      left join similar_readers on similar_readers.work_id = pool.id
+      left join liked_by_similar_readers on liked_by_similar_readers.work_id = pool.id
       left join friend_activity on friend_activity.work_id = pool.id`)
   return poolWorks.parse()
 }
@@ -121,14 +121,14 @@ const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = 
 /** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
 function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
-  const inOtherLanguages = sql`
-    select id from ${worksByGenre([allGenres], query)} others where (select count(*) from by_genre) < ${limits.byGenre}`
+  const inAnyLanguageIfTooFew = sql`
+    select id from ${worksByGenre([allGenres], query)} others where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
   const lovedBySimilarReaders = sql`
-    select work_id from similar_readers
+    select work_id from liked_by_similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
   return [
-    sql`select id from by_genre`,
-    inOtherLanguages,
+    sql`select id from by_genre_in_language`,
+    inAnyLanguageIfTooFew,
     ...likedSources(taste),
     ...query.isNewReader ? [mostRead, widelyRead] : [],
     ...seasonSources(query.season, taste, hasEdition),
@@ -191,25 +191,29 @@ const moodsFromReviews = (workId: SQL) => sql`array(
 /** Genre combinations, best liked first, and the maximum number of works to take from all of them together. */
 interface GenreList { combinations: Genre[][], maxWorks: number }
 
-/** Selects works for each list of genre combinations. In each combination, the most translated works come first. */
-function worksByGenre(lists: GenreList[], { isNewReader }: PoolQuery, condition = sql`true`): SQL {
-  const mostTranslatedFirst = [sql`cardinality(languages) desc`, sql`id`]
-  const sortOrder = isNewReader ? [sql`cover_file is null`, ...mostTranslatedFirst] : mostTranslatedFirst
-  const worksWithGenres = (genres: SQL) => sql`
-    select id from (
-      select id, languages, cover_file from works
-      where works.genres = array(select json_array_elements_text(${genres}))
-        and ${condition} and id not in (select work_id from excluded)
-      order by id limit ${maxExaminedPerCombination}
-    ) examined
-    order by ${sql.join(sortOrder, sql`, `)} limit ${limits.perGenreCombination}`
+/** Selects works for each list of genre combinations, limited by a condition on `works`. */
+function worksByGenre(lists: GenreList[], query: PoolQuery, condition = sql`true`): SQL {
   const worksOfList = (list: SQL) => sql`
     select works.id from json_array_elements(${list} -> 'combinations') with ordinality combination (genres, rank)
-      cross join lateral (${worksWithGenres(sql`combination.genres`)}) works
+      cross join lateral (${worksOfCombination(sql`combination.genres`, query, condition)}) works
     order by rank limit (${list} ->> 'maxWorks')::int`
   return sql`(
     select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list
       cross join lateral (${worksOfList(sql`list`)}) selected)`
+}
+
+/** Selects works with exactly these genres, the most translated first. New readers see works with covers first. */
+function worksOfCombination(genres: SQL, { isNewReader }: PoolQuery, condition: SQL): SQL {
+  const mostTranslatedFirst = [sql`cardinality(languages) desc`, sql`id`]
+  const sortOrder = isNewReader ? [sql`cover_file is null`, ...mostTranslatedFirst] : mostTranslatedFirst
+  const examinedWorks = sql`
+    select id, languages, cover_file from works
+    where works.genres = array(select json_array_elements_text(${genres}))
+      and ${condition} and id not in (select work_id from excluded)
+    order by id limit ${maxExaminedPerCombination}`
+  return sql`
+    select id from (${examinedWorks}) examined
+    order by ${sql.join(sortOrder, sql`, `)} limit ${limits.perGenreCombination}`
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */

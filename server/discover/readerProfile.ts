@@ -25,17 +25,17 @@ interface TasteRow {
 const maxLatestBooks = 1000
 
 /**
- * Selects what the reader's taste is based on. `moreColumns` can use the subquery `latest_books`. To explain why a work
- * suits the reader, exclude it, or it would be its own reason.
+ * Selects what the reader's taste is based on. `moreColumns` can use the subquery with the latest books. To explain why
+ * a work suits the reader, exclude it, or it would be its own reason.
  */
-function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []): SQL {
+function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: (latestBooks: SQL) => SQL[] = () => []): SQL {
   const latestBooks = sql`
     select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
     order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
   const columns = [
     sql`favourite_genres as favourites`,
     sql`(${knownWorkRecords(reader, sql`latest_books`, excludedWork)}) as known`,
-    ...moreColumns,
+    ...moreColumns(sql`latest_books`),
   ]
   return sql`
     with latest_books as materialized (${latestBooks})
@@ -79,8 +79,6 @@ async function buildTaste(db: Db, { favourites, known }: TasteRow): Promise<Tast
   }))
 }
 
-interface ProfileRow extends TasteRow { pile: number, isNew: boolean, readersAlike: Id[] }
-
 export interface ReaderProfile {
   taste: Taste
   tbrCount: number
@@ -88,6 +86,8 @@ export interface ReaderProfile {
   /** Similar readers, with the most works in common first. */
   similarReaderIds: Id[]
 }
+
+type ProfileRow = TasteRow & Omit<ReaderProfile, 'taste'>
 
 /** Loads a reader's taste, and how they compare with other readers. */
 export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
@@ -97,20 +97,17 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
       (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
       union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
     ) read_or_rated)`
-  const similarReaders = sql`array(
+  const similarReaders = (latestBooks: SQL) => sql`array(
     select user_id from user_books
-    where work_id = any(array(select work_id from latest_books)) and newest and user_id <> ${reader}
+    where work_id = any(array(select work_id from ${latestBooks})) and newest and user_id <> ${reader}
       and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
     group by user_id having count(*) >= ${minCommonBooks}
     order by count(*) desc, user_id limit ${maxSimilarReaders})`
-  const query = tasteQuery(reader, excludedWork, [
-    sql`${tbrCount} as pile`, sql`${isNewReader} as "isNew"`, sql`${similarReaders} as "readersAlike"`,
+  const query = tasteQuery(reader, excludedWork, latestBooks => [
+    sql`${tbrCount} as "tbrCount"`,
+    sql`${isNewReader} as "isNewReader"`,
+    sql`${similarReaders(latestBooks)} as "similarReaderIds"`,
   ])
-  const row = requireFound(await firstRow<ProfileRow>(db, query))
-  return {
-    taste: await buildTaste(db, row),
-    tbrCount: row.pile,
-    isNewReader: row.isNew,
-    similarReaderIds: row.readersAlike,
-  }
+  const { favourites, known, ...profile } = requireFound(await firstRow<ProfileRow>(db, query))
+  return { ...profile, taste: await buildTaste(db, { favourites, known }) }
 }

@@ -3,7 +3,7 @@ import { Routes } from '../http/routes'
 import { loadBestsellers } from './bestsellers'
 import { loadDiscoverPage } from './feed'
 import { dismiss, rateQuickly } from './feedback'
-import { loadDiscoverWhy } from './why'
+import { loadTipExplanation } from './why'
 
 export const discover = new Routes()
 
@@ -14,7 +14,7 @@ discover.reader('GET /discover/bestsellers', { query: input.bestsellersQuery }, 
   loadBestsellers(db, reader.id, query.lang))
 
 discover.reader('GET /discover/why/:workId', {}, ({ db, reader, params }) =>
-  loadDiscoverWhy(db, reader.id, params.workId))
+  loadTipExplanation(db, reader.id, params.workId))
 
 discover.reader('POST /discover/dismiss', { body: input.dismissal }, ({ db, reader, body }) =>
   dismiss(db, reader.id, body.workId, body.kind))

@@ -12,17 +12,22 @@ const maxWorksPerAuthor = 300
 export async function findLaterVolumes(
   db: Db, reader: Id, works: readonly Candidate[],
 ): Promise<ReadonlySet<Candidate>> {
-  const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || heroTags(work).length > 0
+  const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || tagsOfHeroes(work).length > 0
   const possibleLaterVolumes = works.filter(mayBeLaterVolume)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
-  const unreadWorksByAuthor = new Map<Id, WorkTraits[]>()
-  for (const work of await loadUnreadOrDislikedWorks(db, reader, authors)) {
-    for (const author of work.authors) unreadWorksByAuthor.set(author, [...unreadWorksByAuthor.get(author) ?? [], work])
-  }
+  const unreadOrDislikedByAuthor = groupByAuthor(await loadUnreadOrDislikedWorks(db, reader, authors))
   return new Set(possibleLaterVolumes.filter(work => {
-    const otherWorksOfAuthors = work.authors.flatMap(author => unreadWorksByAuthor.get(author) ?? [])
-    return otherWorksOfAuthors.some(otherWork => isLaterVolumeThan(work, otherWork))
+    const unreadOrDisliked = work.authors.flatMap(author => unreadOrDislikedByAuthor.get(author) ?? [])
+    return unreadOrDisliked.some(otherWork => isLaterVolumeThan(work, otherWork))
   }))
+}
+
+function groupByAuthor(works: readonly WorkTraits[]): ReadonlyMap<Id, WorkTraits[]> {
+  const worksByAuthor = new Map<Id, WorkTraits[]>()
+  for (const work of works) {
+    for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
+  }
+  return worksByAuthor
 }
 
 async function loadUnreadOrDislikedWorks(db: Db, reader: Id, authors: Id[]): Promise<WorkTraits[]> {
@@ -44,8 +49,8 @@ function isLaterVolumeThan(work: WorkTraits, other: WorkTraits): boolean {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }
   const cameOutLater = !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
-  return !other.isBoxSetOrGuide && cameOutLater && overlaps(heroTags(work), heroTags(other))
+  return !other.isBoxSetOrGuide && cameOutLater && overlaps(tagsOfHeroes(work), tagsOfHeroes(other))
 }
 
 /** Tags that name a fictional character, such as `jack_reacher_fictitious_character`. */
-const heroTags = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))
+const tagsOfHeroes = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))

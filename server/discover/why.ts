@@ -17,14 +17,11 @@ interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
 }
 
 /** Explains why a work suits a reader. The same comparison selects the reason on cards, so both name the same book. */
-export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
+export async function loadTipExplanation(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { taste, similarReaderIds } = await loadReaderProfile(db, reader, workId)
-  const ratingBySimilarReaders = sql`(
-    select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
-    where work_id = works.id and counts and user_id = any(${sqlArray(similarReaderIds, 'uuid')}) having count(*) > 0)`
   const { book, genres, tags, readersLikeYou } = requireFound(await firstRow<WhyRow>(db, sql`
     select ${withAvoidedTopics(bookRecord, reader)} as book, works.genres as genres, works.tags as tags,
-      ${ratingBySimilarReaders} as "readersLikeYou"
+      ${ratingBy(similarReaderIds)} as "readersLikeYou"
     from works ${viewerJoins(reader)} where works.id = ${workId}`))
   const traits = { id: workId, genres, tags, authors: book.authors.map(({ id }) => id) }
   const similarBook = taste.findMostSimilar(traits)
@@ -38,6 +35,11 @@ export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<D
     readersLikeYou,
   }
 }
+
+/** The average rating of a work by these readers, for a query with `works`. Null if none of them has rated it. */
+const ratingBy = (readers: readonly Id[]) => sql`(
+  select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
+  where work_id = works.id and counts and user_id = any(${sqlArray(readers, 'uuid')}) having count(*) > 0)`
 
 async function loadResemblance(
   db: Db, reader: Id, work: Traits, similarBook: ReaderWork,
