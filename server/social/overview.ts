@@ -11,14 +11,14 @@ import { isFriend, seesPerson } from '../visibility'
 import { currentBook } from './people/friends'
 import { openRecommendations } from './people/recommendations'
 import { buildSharedReadCard } from './reads/sharedReadCard'
-import { lastFinishDay, isParticipant, findMember, loadSharedReads, type SharedRead } from './reads/sharedReads'
+import { lastFinishDay, isReadingOrFinished, findMember, loadSharedReads, type SharedRead } from './reads/sharedReads'
 import { findReadsWithUnread } from './reads/talk'
 
 /** Invitations to a buddy read, or to the next book of a club that the reader has already joined. */
 function invitationsToReads(reader: Id): SQL {
   const joinedClubIds = sql`select club_id from club_members where user_id = ${reader} and status = 'joined'`
   return sql`
-    select kind, group_reads.id as read_id, group_reads.club_id as club_id, null::uuid as club_to_join_id,
+    select kind, group_reads.id as read_id, group_reads.club_id as club_id, null::uuid as invited_to_club_id,
       work_id, starts_on, invited_by, invited_at
     from read_members join group_reads on group_reads.id = read_id and ended_at is null
     where user_id = ${reader} and status = 'invited'
@@ -59,7 +59,7 @@ const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
   select coalesce(json_agg(${jsonObject<Invitation>({
     kind: sql`kind`,
     groupReadId: sql`read_id`,
-    clubId: sql`club_to_join_id`,
+    clubId: sql`invited_to_club_id`,
     clubName: sql`(select name from clubs where id = invitations.club_id)`,
     book: bookRecordById(sql`invitations.work_id`, reader),
     startsOn: sql`starts_on`,
@@ -114,8 +114,8 @@ async function loadCurrentReads(db: Db, reader: Id): Promise<SharedRead[]> {
     select club_id from club_members where user_id = ${reader} and status = 'joined')`
   const sharedReads = await loadSharedReads(db, reader, sql`
     group_reads.ended_at is null and (${isJoinedBuddyRead} or ${isOfJoinedClub})`)
-  const participates = (sharedRead: SharedRead) => isParticipant(requireFound(findMember(sharedRead, reader)))
-  return sharedReads.filter(sharedRead => sharedRead.kind === 'club' || participates(sharedRead))
+  const hasGivenUp = (sharedRead: SharedRead) => !isReadingOrFinished(requireFound(findMember(sharedRead, reader)))
+  return sharedReads.filter(sharedRead => sharedRead.kind === 'club' || !hasGivenUp(sharedRead))
 }
 
 interface ReadWithCard { sharedRead: SharedRead, card: ReadCard }

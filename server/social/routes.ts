@@ -7,14 +7,14 @@ import { joinClub, createClub, inviteToClub, leaveClub, startNextBook } from './
 import { startPoll, vote } from './clubs/polls'
 import { countInvitations, loadSocialOverview } from './overview'
 import { loadBlockedReaders, blockReader, unblockReader } from './people/blocks'
-import { findFriends, findPeople, matchContacts } from './people/findPeople'
+import { loadFindFriendsPage, findPeople, matchContacts } from './people/findPeople'
 import { acceptFriend, loadFriends, removeFriend, requestFriend } from './people/friends'
 import { loadPersonProfile, loadProfileShare } from './people/personProfile'
 import { dismissRecommendation, recommend } from './people/recommendations'
 import { changePace, startBuddyRead } from './reads/buddyReads'
-import { acceptSharedRead, leaveSharedRead } from './reads/joining'
+import { acceptReadInvitation, leaveSharedRead } from './reads/joining'
 import { loadSharedReadPage } from './reads/sharedReadPage'
-import { loadMessages, sendMessage, markMessagesSeen } from './reads/talk'
+import { loadMessagesAndMarkSeen, sendMessage, markMessagesSeen } from './reads/talk'
 import { loadSharedReadSummary, loadYearTogether } from './reads/together'
 
 export const social = new Routes()
@@ -26,7 +26,7 @@ social.reader('GET /social/overview', { query: withToday }, ({ db, reader, query
 
 social.reader('GET /social/invitations/count', {}, ({ db, reader }) => countInvitations(db, reader.id))
 
-social.reader('GET /social/find', {}, ({ db, reader }) => findFriends(db, reader.id))
+social.reader('GET /social/find', {}, ({ db, reader }) => loadFindFriendsPage(db, reader.id))
 
 social.reader('GET /social/people', { query: input.peopleQuery, limit: 'peopleSearch' }, ({ db, reader, query }) =>
   findPeople(db, reader.id, query.q))
@@ -64,13 +64,13 @@ social.reader('PATCH /social/reads/:id', { body: input.pace }, ({ db, reader, pa
   changePace(db, reader.id, params.id, body))
 
 social.reader('POST /social/reads/:id/accept', { query: onToday }, ({ db, reader, params, query }) =>
-  acceptSharedRead(db, reader.id, params.id, query.today))
+  acceptReadInvitation(db, reader.id, params.id, query.today))
 
 social.reader('POST /social/reads/:id/decline', {}, ({ db, reader, params }) =>
   db.transaction(tx => leaveSharedRead(tx, reader.id, params.id)))
 
 social.reader('GET /social/reads/:id/messages', { query: input.messagesQuery }, ({ db, reader, params, query }) =>
-  loadMessages(db, reader.id, params.id, query))
+  loadMessagesAndMarkSeen(db, reader.id, params.id, query))
 
 social.reader('POST /social/reads/:id/messages', { body: input.message }, ({ db, reader, params, body }) =>
   sendMessage(db, reader.id, params.id, body))

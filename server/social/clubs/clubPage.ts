@@ -44,7 +44,7 @@ export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): 
     myRole: viewer?.role ?? null,
     membersCount: members.filter(({ status }) => status === 'joined').length,
     members: members.filter(({ hidden }) => !hidden).map(member => buildClubMember(member, currentRead, today)),
-    ...currentRead ? await loadCurrentBook(db, reader, currentRead, today) : noCurrentBook,
+    ...currentRead ? await loadCurrentReadDetails(db, reader, currentRead, today) : noCurrentRead,
     polls: (await loadPolls(db, reader, clubId)).parse(),
   }
 }
@@ -57,13 +57,15 @@ function buildClubMember({ person, status, role }: ClubMember, currentRead: Shar
   return { ...progress, person, status, role }
 }
 
-type CurrentBook = Pick<Club, 'currentStatus' | 'myChapter' | 'current' | 'general' | 'weeks' | 'schedule'>
+type CurrentReadDetails = Pick<Club, 'currentStatus' | 'myChapter' | 'current' | 'general' | 'weeks' | 'schedule'>
 
-const noCurrentBook: CurrentBook = {
+const noCurrentRead: CurrentReadDetails = {
   currentStatus: null, myChapter: null, current: null, general: null, weeks: [], schedule: [],
 }
 
-async function loadCurrentBook(db: Db, reader: Id, currentRead: SharedRead, today: Day): Promise<CurrentBook> {
+async function loadCurrentReadDetails(
+  db: Db, reader: Id, currentRead: SharedRead, today: Day,
+): Promise<CurrentReadDetails> {
   const viewer = findMember(currentRead, reader)
   const [general = null, ...weeks] = await loadTopics(db, currentRead, reader)
   return {

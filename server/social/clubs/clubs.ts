@@ -49,6 +49,10 @@ export async function lockClub(tx: Db, clubId: Id) {
   return requireFound(club)
 }
 
+async function lockClubEvenIfClosed(tx: Db, clubId: Id) {
+  await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
+}
+
 /** Returns the reader's membership, or throws `not_found` if they haven't joined the club. */
 export async function requireClubMember(db: Db, reader: Id, clubId: Id) {
   const [member] = await db.select().from(clubMembers)
@@ -81,8 +85,8 @@ export function joinClub(db: Db, reader: Id, clubId: Id): Promise<void> {
 /** Leaves the club and its current book, or declines the invitation to both. */
 export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
-    // Lock the club, so that its ownership can't pass to a member who is leaving at the same time.
-    await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
+    // Without the lock, the club's ownership could pass to a member who is leaving at the same time.
+    await lockClubEvenIfClosed(tx, clubId)
     const currentRead = await findCurrentRead(tx, clubId)
     if (currentRead) await leaveSharedRead(tx, reader, currentRead.id)
     const [formerMember] = await tx.delete(clubMembers)
@@ -123,7 +127,7 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
     const isRetry = currentRead?.workId === bookId && currentRead.startsOn === startsOn
     if (isRetry) return
     if (currentRead) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, currentRead.id))
-    await closePoll(tx, clubId)
+    await closeOpenPoll(tx, clubId)
 
     const chapterCount = await estimateChapterCount(tx, bookId)
     const plan = { ...fixedClubSettings, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
@@ -142,6 +146,6 @@ async function estimateChapterCount(tx: Db, workId: Id): Promise<number> {
   return defaultChapterCount(requireFound(work).pages)
 }
 
-export async function closePoll(tx: Db, clubId: Id) {
+export async function closeOpenPoll(tx: Db, clubId: Id) {
   await tx.update(polls).set({ closedAt: now() }).where(and(eq(polls.clubId, clubId), isNull(polls.closedAt)))
 }

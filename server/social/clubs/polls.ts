@@ -7,7 +7,7 @@ import { ApiError, requireFound } from '../../http/errors'
 import { bookRecordById } from '../../records/bookRecords'
 import { jsonObject } from '../../records/jsonObject'
 import { notifyClub } from '../updates'
-import { closePoll, lockClub, requireClubMember, requireOwner } from './clubs'
+import { closeOpenPoll, lockClub, requireClubMember, requireOwner } from './clubs'
 
 type PollOption = Poll['options'][number]
 
@@ -47,10 +47,12 @@ export function startPoll(
     if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
     if (await isAlreadyStarted(tx, clubId, workIds, idFromClient)) return
 
-    await closePoll(tx, clubId)
+    await closeOpenPoll(tx, clubId)
     const [poll] = await tx.insert(polls).values({ id: idFromClient, clubId })
       .onConflictDoNothing().returning({ id: polls.id })
-    const { id: pollId } = requireFound(poll)
+    const isIdOfOtherClub = !poll
+    if (isIdOfOtherClub) throw new ApiError('not_found')
+    const pollId = poll.id
     await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))
     await notifyClub(tx, clubId)
   })

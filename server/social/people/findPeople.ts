@@ -37,7 +37,7 @@ export const isFindableByContacts = (reader: Id) => sql`users.id <> ${reader} an
 type Contact = FindFriends['contacts'][number]
 type Request = FindFriends['requests'][number]
 
-export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
+export async function loadFindFriendsPage(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
   const countCommonBooks = (person: SQLWrapper) => sql`(
     select count(distinct user_books.work_id)::int from user_books
     where user_books.user_id = ${person} and ${seesBook(reader)}

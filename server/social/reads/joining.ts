@@ -8,7 +8,7 @@ import { ApiError, requireFound } from '../../http/errors'
 import { lockLibraries } from '../../library/readings'
 import { addBookInTransaction } from '../../library/userBooks'
 import { loadSharedReadMemberIds, notifyClub, notifySharedRead } from '../updates'
-import { isParticipant, requireSharedRead } from './sharedReads'
+import { findMember, isReadingOrFinished, requireSharedRead, type SharedRead } from './sharedReads'
 
 type SharedReadRow = typeof groupReads.$inferSelect
 
@@ -57,14 +57,14 @@ export function invitationRows(people: readonly Id[], invitedBy: Id) {
 }
 
 /** Accepts an invitation to a shared read. Members of a club can join its current book without an invitation. */
-export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
+export function acceptReadInvitation(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
   return db.transaction(async tx => {
     const sharedRead = requireFound(await lockSharedRead(tx, readId))
     const [member] = await tx.select({ status: readMembers.status }).from(readMembers)
       .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
     if (member?.status === 'joined') return
-    const isInClub = sharedRead.clubId !== null && await acceptClubInvitation(tx, reader, sharedRead.clubId)
-    const mayJoin = isInClub || member?.status === 'invited'
+    const hasJoinedClub = sharedRead.clubId !== null && await acceptClubInvitation(tx, reader, sharedRead.clubId)
+    const mayJoin = hasJoinedClub || member?.status === 'invited'
     if (sharedRead.endedAt || !mayJoin) throw new ApiError('not_found')
     await joinSharedRead(tx, reader, sharedRead, today)
     await notifySharedRead(tx, readId)
@@ -82,20 +82,20 @@ export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Prom
 
 /** Leaves a shared read or declines the invitation to it. The book stays in the reader's library, with all progress. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
-  const sharedRead = await lockSharedRead(tx, readId)
+  const lockedRead = await lockSharedRead(tx, readId)
   const previousMemberIds = await loadSharedReadMemberIds(tx, readId)
-  if (!sharedRead || !previousMemberIds.includes(reader)) return
-  const { members } = await requireSharedRead(tx, reader, readId)
-  const finishedOn = members.find(({ person }) => person.id === reader)?.finishedOn ?? null
-  await removeMember(tx, reader, readId, finishedOn)
+  if (!lockedRead || !previousMemberIds.includes(reader)) return
+  const sharedRead = await requireSharedRead(tx, reader, readId)
+  await removeMember(tx, reader, readId, findMember(sharedRead, reader)?.finishedOn ?? null)
 
-  const hasOtherReaders = members.some(member =>
-    member.person.id !== reader && member.status === 'joined' && isParticipant(member))
   // A club's book stays open to new readers until the next one starts.
-  const endsNow = sharedRead.kind === 'buddy' && !hasOtherReaders && !sharedRead.endedAt
+  const endsNow = sharedRead.kind === 'buddy' && !sharedRead.ended && !hasOtherReaders(sharedRead, reader)
   if (endsNow) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   await notifySharedRead(tx, readId, previousMemberIds)
 }
+
+const hasOtherReaders = ({ members }: SharedRead, reader: Id) => members.some(member =>
+  member.person.id !== reader && member.status === 'joined' && isReadingOrFinished(member))
 
 /** Deletes an invitation, but keeps the record of a former member, with the date on which they finished the book. */
 async function removeMember(tx: Db, reader: Id, readId: Id, finishedOn: Day | null) {

@@ -1,14 +1,14 @@
 import type { CardReader, Day, Id, ReadCard } from '@contract/records'
 import { chaptersOfWeek, daysLeftOn, targetOn, weekOn, weeksOf, type Target } from './schedule'
-import { isFinishedByAll, isParticipant, participantsOf, type Member, type SharedRead } from './sharedReads'
+import { isFinishedByAll, isReadingOrFinished, participantsOf, type Member, type SharedRead } from './sharedReads'
 
 export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: Day): ReadCard {
   const target = targetOn(sharedRead, today, sharedRead.pages)
   const visibleMembers = sharedRead.members.filter(member => !member.hidden)
-  const readers = visibleMembers.filter(isParticipant).map(member => buildCardReader(member, viewer, target))
+  const readers = visibleMembers.filter(isReadingOrFinished).map(member => buildCardReader(member, viewer, target))
   const partners = readers.filter(reader => !reader.me)
   const stopped = visibleMembers.filter(member =>
-    member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
+    member.joinedOn && !isReadingOrFinished(member) && member.person.id !== viewer)
   return {
     id: sharedRead.id,
     kind: sharedRead.kind,

@@ -3,7 +3,7 @@ import type { Db } from '../../db'
 import { ApiError } from '../../http/errors'
 import { targetOn, timeline } from './schedule'
 import { buildSharedReadCard } from './sharedReadCard'
-import { isParticipant, findMember, requireSharedRead, type Member, type SharedRead } from './sharedReads'
+import { isReadingOrFinished, findMember, requireSharedRead, type Member, type SharedRead } from './sharedReads'
 import { loadTalkByTopic, buildTopics } from './talk'
 
 /** Loads a shared read for its members and invited readers. For all others, it counts as not found. */
@@ -56,7 +56,7 @@ function latestReachedTopics(sharedRead: SharedRead, viewer: Member, topics: Tal
 export function buildReadMember(member: Member, sharedRead: SharedRead, today: Day): ReadMember {
   const { person, role, chapter, fraction } = member
   const status = member.status === 'joined' ? 'joined' : 'invited'
-  const isReading = status === 'joined' && isParticipant(member)
+  const isReading = status === 'joined' && isReadingOrFinished(member)
   if (!isReading) return { person, status, role, chapter: null, fraction: null, reached: false }
   const { targetChapter } = targetOn(sharedRead, today, null)
   return { person, status, role, chapter, fraction, reached: targetChapter !== null && chapter >= targetChapter }

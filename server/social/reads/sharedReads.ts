@@ -10,8 +10,7 @@ import { seesPerson, seesBook, visibleRating } from '../../visibility'
 import { findCountedReading, progressOf, type SharedReadPlan, type Progress, type Reading } from './schedule'
 
 interface MemberReading extends Reading {
-  /** Whether the member has given up the book since joining. */
-  gaveUp: boolean
+  gaveUpSinceJoined: boolean
   /** The member's rating. Null if there is none, or if the viewer may not see it. */
   rating: number | null
   /** Whether anybody except the member may see the reading. */
@@ -66,6 +65,8 @@ export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 
   (user_books.finished_on, coalesce(user_books.marked_read_at, user_books.created_at))
     >= ((${moment} at time zone users.time_zone)::date, ${moment}), false))`
 
+const invitedOrJoinedAt = sql`least(read_members.invited_at, read_members.joined_at)`
+
 const readingRecords = (viewer: Id) => sql`(
   select coalesce(json_agg(${jsonObject<MemberReading>({
     id: userBooks.id,
@@ -73,12 +74,12 @@ const readingRecords = (viewer: Id) => sql`(
     percent: userBooks.percent,
     pages: userBooks.totalPages,
     finished: sql`user_books.status = 'read'`,
-    finishedSinceInvited: isFinishedSince(sql`least(read_members.invited_at, read_members.joined_at)`),
+    finishedSinceInvited: isFinishedSince(invitedOrJoinedAt),
     finishedSinceJoined: isFinishedSince(readMembers.joinedAt),
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
-    gaveUp: sql`user_books.status = 'dnf'
+    gaveUpSinceJoined: sql`user_books.status = 'dnf'
       and coalesce(user_books.gave_up_at, user_books.created_at) > read_members.joined_at`,
     rating: sql`case when ${seesBook(viewer)} then ${visibleRating(viewer)} end`,
     shareable: isShareable,
@@ -143,8 +144,8 @@ function withProgress(sharedRead: StoredRead): SharedRead {
 function memberWithProgress(storedMember: StoredMember, chapterCount: number): Member {
   const { readings, ...member } = storedMember
   const reading = findReadingOfMember(storedMember)
-  const isStillReading = member.status === 'joined' && member.preservedFinish === null
-  const progress = isStillReading
+  const followsCurrentReading = member.status === 'joined' && member.preservedFinish === null
+  const progress = followsCurrentReading
     ? progressOf(reading, chapterCount)
     : preservedProgress(member.preservedFinish, chapterCount)
   const hasEverFinished = readings.some(({ finished }) => finished)
@@ -164,10 +165,11 @@ const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progre
   : progressOf(null, chapterCount)
 
 /** Whether a member reads the book or has finished it. Those who finished still count after leaving the read. */
-export const isParticipant = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
+export const isReadingOrFinished = ({ status, finished, reading }: Member) =>
+  finished || (status === 'joined' && !reading?.gaveUpSinceJoined)
 
 /** Returns members who are reading or have finished the book, including those hidden by a block. */
-export const participantsOf = (sharedRead: SharedRead) => sharedRead.members.filter(isParticipant)
+export const participantsOf = (sharedRead: SharedRead) => sharedRead.members.filter(isReadingOrFinished)
 
 export const findMember = ({ members }: SharedRead, reader: Id) => members.find(({ person }) => person.id === reader)
 

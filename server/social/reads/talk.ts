@@ -89,27 +89,28 @@ function membersWhoCanOpen({ sharedRead, opensAtChapter }: OpenTopic): Id[] {
 const messagesPerPage = 100
 
 /** Loads the latest messages, the last ones before `before`, or all after `after`. The oldest comes first. */
-export async function loadMessages(
+export async function loadMessagesAndMarkSeen(
   db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
 ): Promise<JsonText<ChatMessage[]>> {
   await requireOpenTopic(db, reader, readId, topic)
-  const boundaryNumber = await findMessageNumber(db, readId, topic, before ?? after)
-  if (before && !boundaryNumber) throw new ApiError('not_found')
-  const { range, limit } = pageConditions(boundaryNumber, before !== undefined)
+  const isOlderPage = before !== undefined
+  const boundaryNumber = await findMessageNumber(db, readId, topic, isOlderPage ? before : after)
+  if (isOlderPage && !boundaryNumber) throw new ApiError('not_found')
+  const { range, limit } = pageConditions(boundaryNumber, isOlderPage)
   const page = await queryJsonList<ChatMessage>(db, sql`
     select record from (
       select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
       where read_id = ${readId} and topic = ${topic} and ${range} and ${seesPerson(reader, users.id)}
       order by number desc limit ${limit}
     ) page order by number`)
-  if (!before) await advanceSeenMark(db, reader, readId, topic)
+  if (!isOlderPage) await advanceSeenMark(db, reader, readId, topic)
   return page
 }
 
-function pageConditions(boundaryNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
+function pageConditions(boundaryNumber: number | undefined, isOlderPage: boolean): { range: SQL, limit: SQL } {
   // If the client's last message was deleted with its author's account, return the latest page.
   if (!boundaryNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
-  if (isBefore) return { range: sql`number < ${boundaryNumber}`, limit: sql`${messagesPerPage}` }
+  if (isOlderPage) return { range: sql`number < ${boundaryNumber}`, limit: sql`${messagesPerPage}` }
   return { range: sql`number > ${boundaryNumber}`, limit: sql`all` }
 }
 
@@ -121,12 +122,12 @@ async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | und
 
 /** Marks a conversation as seen up to a message, or up to the latest one. It never moves the mark back. */
 export async function advanceSeenMark(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
-  const isSeen = messageId ? sql`id = ${messageId}` : sql`true`
+  const mayBeLastSeen = messageId ? sql`id = ${messageId}` : sql`true`
   await db.execute(sql`
     insert into message_marks (user_id, read_id, topic, seen_number)
     select user_id, read_id, ${topic}, last_seen_number from read_members cross join (
       select max(number) as last_seen_number from messages
-      where read_id = ${readId} and topic = ${topic} and ${isSeen}) seen_messages
+      where read_id = ${readId} and topic = ${topic} and ${mayBeLastSeen}) last_seen
     where read_id = ${readId} and user_id = ${reader} and status = 'joined' and last_seen_number is not null
     on conflict (user_id, read_id, topic) do update
       set seen_number = greatest(message_marks.seen_number, excluded.seen_number)`)
@@ -145,11 +146,13 @@ export function sendMessage(
     const sharedRead = await lockSharedRead(tx, readId)
     // Nobody could read the message, since no page links to the conversations of a club's earlier books.
     if (sharedRead?.endedAt) throw new ApiError('not_found')
-    const recipients = membersWhoCanOpen(await requireOpenTopic(tx, reader, readId, topic))
+    const openTopic = await requireOpenTopic(tx, reader, readId, topic)
     const messageKey = { id: idFromClient, readId, topic, authorId: reader }
     const [newMessage] = await tx.insert(messages).values({ ...messageKey, body })
       .onConflictDoNothing().returning({ id: messages.id })
-    if (newMessage) await publishEvent(tx, { kind: 'message', to: recipients, messageId: newMessage.id })
+    if (newMessage) {
+      await publishEvent(tx, { kind: 'message', to: membersWhoCanOpen(openTopic), messageId: newMessage.id })
+    }
     const { id } = newMessage ?? requireFound(await findStoredMessage(tx, messageKey))
     return requireFound(await loadMessageFor(tx, reader, id))
   })

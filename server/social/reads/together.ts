@@ -8,7 +8,7 @@ import { personRecord } from '../../records/personRecord'
 import { seesPerson, seesReview, shownToOthers, stricterLevel } from '../../visibility'
 import { weeksOf } from './schedule'
 import {
-  lastFinishDay, isFinishedByAll, isParticipant, findMember, participantsOf, loadSharedReads, requireSharedRead,
+  lastFinishDay, isFinishedByAll, findMember, participantsOf, loadSharedReads, requireSharedRead,
   type Member, type SharedRead,
 } from './sharedReads'
 
@@ -56,18 +56,19 @@ async function countMessages(db: Db, readIds: Id[]): Promise<number> {
 export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
   const sharedRead = await requireSharedRead(db, reader, readId)
   const viewer = requireFound(findMember(sharedRead, reader))
-  if (viewer.status !== 'joined' && !isParticipant(viewer)) throw new ApiError('not_found')
+  const hasTakenPart = viewer.status === 'joined' || viewer.finished
+  if (!hasTakenPart) throw new ApiError('not_found')
   if (!isFinishedByAll(sharedRead)) throw new ApiError('not_finished')
 
   const readers = participantsOf(sharedRead)
     .filter(member => member === viewer || (!member.hidden && isShareable(member)))
-  const quotes = await loadQuotes(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
+  const reviewTexts = await loadReviewTexts(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
   const finishDay = lastFinishDay(sharedRead)
   const readerSummaries = readers.map(({ person, reading }) => ({
     me: person.id === reader,
     person,
     rating: reading?.rating ?? null,
-    quote: quotes.get(reading?.id ?? '') ?? null,
+    quote: reviewTexts.get(reading?.id ?? '') ?? null,
   }))
   return {
     book: sharedRead.book,
@@ -90,14 +91,14 @@ function firstStartDay(sharedRead: SharedRead, readers: Member[]): Day {
 const isShareable = ({ reading }: Member) => reading?.shareable !== false
 
 /** Loads the reviews of these readings, except private ones and spoilers. */
-async function loadQuotes(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, string>> {
-  const quotes = await rows<{ id: Id, text: string }>(db, sql`
+async function loadReviewTexts(db: Db, reader: Id, readingIds: Id[]): Promise<Map<Id, string>> {
+  const texts = await rows<{ id: Id, text: string }>(db, sql`
     select user_books.id as id, reviews.text as text
     from reviews join user_books on user_books.id = reviews.user_book_id
       join reader_settings on reader_settings.user_id = user_books.user_id
-    where user_books.id = any(${sqlArray(readings, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
+    where user_books.id = any(${sqlArray(readingIds, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
       and ${seesReview(reader)} and ${shownToOthers(stricterLevel(reviews.visibility, readerSettings.reviewsVisibility))}`)
-  return new Map(quotes.map(({ id, text }) => [id, text]))
+  return new Map(texts.map(({ id, text }) => [id, text]))
 }
 
 const maxCovers = 5
