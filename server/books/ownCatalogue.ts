@@ -172,7 +172,7 @@ async function findBestMatches(
     with candidates as materialized (${candidates}),
       candidates_with_title as (${withShownTitle}),
       candidates_with_key as (${withShownKey}),
-      ranked as (select *, ${exactRank(rankingKeys)} as rank from candidates_with_key)
+      ranked as (select *, ${detailedRank(rankingKeys)} as rank from candidates_with_key)
     select id from ranked
     order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
     limit ${query.limit}`)
@@ -190,7 +190,7 @@ const searchTextMatches = (key: string) => ({
   isInAuthors: searchTextHas(`~% ${key}`),
 })
 
-/** Ranks a match quickly, to choose the candidates for `exactRank`. */
+/** Ranks a match quickly, to choose the candidates for `detailedRank`. */
 function roughRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
   const rankByOtherKeys = otherKeys.length ? roughRank(otherKeys) : sql`0`
@@ -201,13 +201,13 @@ function roughRank([key = '', ...otherKeys]: string[]): SQL {
 }
 
 /** Ranks a match, with 1 as the best. The title that the reader sees counts more than titles in other languages. */
-function exactRank([key = '', ...otherKeys]: string[]): SQL {
+function detailedRank([key = '', ...otherKeys]: string[]): SQL {
   const { isTitle, startsTitle, isAuthor, isInAuthors } = searchTextMatches(key)
   const beginningOfWord = `% ${key}%`
-  const onlyMatchesElidedWord = sql`(
+  const onlyMatchesAcrossApostrophe = sql`(
     title ~ '[''’]' and ' ' || search_key(${titleWithSplitElisions}) not like ${beginningOfWord})`
-  const isInShownTitle = sql`' ' || shown_key like ${beginningOfWord} and not ${onlyMatchesElidedWord}`
-  const rankByOtherKeys = otherKeys.length ? exactRank(otherKeys) : sql`0`
+  const isInShownTitle = sql`' ' || shown_key like ${beginningOfWord} and not ${onlyMatchesAcrossApostrophe}`
+  const rankByOtherKeys = otherKeys.length ? detailedRank(otherKeys) : sql`0`
   return sql`case
     when shown_key = ${key} then 1
     when ${isTitle} then 2

@@ -61,17 +61,8 @@ async function searchOutsideToo(
   context: CatalogueContext, reader: Reader, query: SearchQuery, ownMatches: CatalogueMatches,
 ) {
   const { db } = context
-  const startedAt = performance.now()
-  const isRetry = failedSearches.get(reader.sessionId) === query.q
   try {
-    const { ids: outsideIds, covers } = await searchOutside(
-      { ...context, isAwaited: true, ignoresOutage: isRetry },
-      toCatalogueQuery(query.q), query.limit, await loadLocale(db, reader.id))
-    // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-    if (isRetry) failedSearches.delete(reader.sessionId)
-    else failedSearches.clear()
-    const remainingMs = timeoutMs - (performance.now() - startedAt)
-    await fetchCovers(context, covers, remainingMs)
+    const outsideIds = await searchOutsideWithCovers(context, reader, query)
     const matches = await addOutsideMatches(db, reader, query, ownMatches, outsideIds)
     return await loadSearchResponse(db, reader.id, query.q, matches, false)
   } catch (error) {
@@ -80,6 +71,21 @@ async function searchOutsideToo(
     if (ownMatches.ids.length) return loadSearchResponse(db, reader.id, query.q, ownMatches, false)
     throw new ApiError('provider_unavailable')
   }
+}
+
+/** Adds the results of the outside catalogue, and waits for their covers as long as the time allows. */
+async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader, query: SearchQuery): Promise<Id[]> {
+  const startedAt = performance.now()
+  const isRetry = failedSearches.get(reader.sessionId) === query.q
+  const { ids, covers } = await searchOutside(
+    { ...context, isAwaited: true, ignoresOutage: isRetry },
+    toCatalogueQuery(query.q), query.limit, await loadLocale(context.db, reader.id))
+  // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
+  if (isRetry) failedSearches.delete(reader.sessionId)
+  else failedSearches.clear()
+  const remainingMs = timeoutMs - (performance.now() - startedAt)
+  await fetchCovers(context, covers, remainingMs)
+  return ids
 }
 
 async function addOutsideMatches(

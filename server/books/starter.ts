@@ -28,6 +28,9 @@ function titlesByLanguage(texts: string[]): Titles {
   }))
 }
 
+const inSupportedLanguages = (titles: Titles): Titles =>
+  Object.fromEntries(Object.entries(titles).filter(([language]) => locales.some(locale => locale === language)))
+
 /** Parses a file that has the names of its columns in the first line, and a work in each other line. */
 export function readStarterFile(text: string): StarterWork[] {
   const [head = '', ...lines] = text.trimEnd().split('\n')
@@ -64,14 +67,12 @@ interface TitleColumns {
 
 /** Without an original title, the main title is in the original language. Otherwise, it's the English one. */
 function parseTitles({ title, originalTitle, originalLanguage, moreTitles }: TitleColumns) {
-  const mainTitles = originalTitle
-    ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
-    : [`${originalLanguage}:${title}`]
+  const mainTitles = originalTitle ? { [originalLanguage]: originalTitle, en: title } : { [originalLanguage]: title }
   const titlesWithoutLanguage = moreTitles.filter(text => !languageAndTitle.test(text))
   const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
   return {
     title,
-    titles: titlesByLanguage([...mainTitles, ...moreTitles]),
+    titles: { ...inSupportedLanguages(mainTitles), ...titlesByLanguage(moreTitles) },
     otherTitles: [originalTitle, ...titlesWithoutLanguage, ...titlesWithoutSeries].filter(Boolean),
   }
 }

@@ -76,12 +76,13 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
   const genreLists = await loadGenreLists(db, taste, query)
   const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
   const sources = poolSources(taste, query, genreLists.all)
+  const subqueriesOfSources = sql`
+    excluded as materialized (${knownOrDismissed(reader)}),
+    liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
+    friend_activity as materialized (${friendActivity(reader, query.friends)}),
+    by_genre_in_language as materialized (select distinct id from ${byGenre} by_genre_in_language)`
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
-    with excluded as materialized (${knownOrDismissed(reader)}),
-      liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
-      friend_activity as materialized (${friendActivity(reader, query.friends)}),
-      by_genre_in_language as materialized (select distinct id from ${byGenre} by_genre_in_language),
-      gathered as ((${sql.join(sources, sql`) union (`)}))
+    with ${subqueriesOfSources}, gathered as ((${sql.join(sources, sql`) union (`)}))
     select ${jsonObject<PoolWork>({
       id: sql`pool.id`,
       rating: sql`average.rating`,

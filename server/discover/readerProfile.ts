@@ -87,6 +87,13 @@ export interface ReaderProfile {
   similarReaderIds: Id[]
 }
 
+const readersWithCommonBooks = (reader: Id, latestBooks: SQL) => sql`
+  select user_id from user_books
+  where work_id = any(array(select work_id from ${latestBooks})) and newest and user_id <> ${reader}
+    and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
+  group by user_id having count(*) >= ${minCommonBooks}
+  order by count(*) desc, user_id limit ${maxSimilarReaders}`
+
 type ProfileRow = TasteRow & Omit<ReaderProfile, 'taste'>
 
 /** Loads a reader's taste, and how they compare with other readers. */
@@ -97,16 +104,10 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
       (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
       union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
     ) read_or_rated)`
-  const similarReaders = (latestBooks: SQL) => sql`array(
-    select user_id from user_books
-    where work_id = any(array(select work_id from ${latestBooks})) and newest and user_id <> ${reader}
-      and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
-    group by user_id having count(*) >= ${minCommonBooks}
-    order by count(*) desc, user_id limit ${maxSimilarReaders})`
   const query = tasteQuery(reader, excludedWork, latestBooks => [
     sql`${tbrCount} as "tbrCount"`,
     sql`${isNewReader} as "isNewReader"`,
-    sql`${similarReaders(latestBooks)} as "similarReaderIds"`,
+    sql`array(${readersWithCommonBooks(reader, latestBooks)}) as "similarReaderIds"`,
   ])
   const { favourites, known, ...profile } = requireFound(await firstRow<ProfileRow>(db, query))
   return { ...profile, taste: await buildTaste(db, { favourites, known }) }

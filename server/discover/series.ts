@@ -12,7 +12,7 @@ const maxWorksPerAuthor = 300
 export async function findLaterVolumes(
   db: Db, reader: Id, works: readonly Candidate[],
 ): Promise<ReadonlySet<Candidate>> {
-  const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || tagsOfHeroes(work).length > 0
+  const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || characterTags(work).length > 0
   const possibleLaterVolumes = works.filter(mayBeLaterVolume)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
   const unreadOrDislikedByAuthor = groupByAuthor(await loadUnreadOrDislikedWorks(db, reader, authors))
@@ -49,8 +49,8 @@ function isLaterVolumeThan(work: WorkTraits, other: WorkTraits): boolean {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }
   const cameOutLater = !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
-  return !other.isBoxSetOrGuide && cameOutLater && overlaps(tagsOfHeroes(work), tagsOfHeroes(other))
+  return !other.isBoxSetOrGuide && cameOutLater && overlaps(characterTags(work), characterTags(other))
 }
 
 /** Tags that name a fictional character, such as `jack_reacher_fictitious_character`. */
-const tagsOfHeroes = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))
+const characterTags = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))

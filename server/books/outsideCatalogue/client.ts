@@ -68,20 +68,29 @@ async function requestWithRetries<T>(context: CatalogueContext, address: string,
     await waitForRequestSlot(context, signal, isRetry).catch(() => { throw new CatalogueUnavailable() })
     if (isShuttingDown()) throw new CatalogueUnavailable()
     const sentAtMs = performance.now()
-    try {
-      const response = await sendRequest(context.config, address, signal)
-      if (response.kind === 'success') return schema.parse(response.json)
-      if (response.kind === 'rejected') return null
-      await pauseRequests(context.db, response.retryAfterMs)
-    } catch {
-      return failAsUnavailable(context, signal, sentAtMs)
-    }
+    const result = await attemptRequest(context, address, schema, signal, sentAtMs)
+    if (result !== 'rateLimited') return result.record
     rateLimitedSince ??= now()
     const mustGiveUp = rateLimitedSince <= ago(maxRateLimitedMs)
     if (mustGiveUp) {
       rejectWaitingRequests()
       return failAsUnavailable(context, signal, sentAtMs)
     }
+  }
+}
+
+/** Sends a request once. If it exceeds the rate limit, all further requests are delayed. */
+async function attemptRequest<T>(
+  context: CatalogueContext, address: string, schema: z.ZodType<T>, signal: AbortSignal, sentAtMs: number,
+): Promise<{ record: T | null } | 'rateLimited'> {
+  try {
+    const response = await sendRequest(context.config, address, signal)
+    if (response.kind === 'success') return { record: schema.parse(response.json) }
+    if (response.kind === 'rejected') return { record: null }
+    await pauseRequests(context.db, response.retryAfterMs)
+    return 'rateLimited'
+  } catch {
+    return failAsUnavailable(context, signal, sentAtMs)
   }
 }
 
