@@ -50,7 +50,6 @@ async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
       search_key(without_subtitle(${text})) as "withoutSubtitle"`))
 }
 
-/** Finds the works of a series, if the text is the name of one. Otherwise, finds the works that have all its words. */
 async function findExactMatches(
   db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys,
 ): Promise<CatalogueMatches | null> {
@@ -282,10 +281,7 @@ function mayHaveSimilarWord(word: string): SQL {
 /** Initials such as `jrr` are stored as `j r r`. */
 const patternForInitials = (word: string) => `% ${[...word].join(' ')} %`
 
-/**
- * One wrong letter leaves the beginning or the end of a word intact. The second pattern skips a letter, since two
- * swapped letters may lie on both sides of the middle.
- */
+/** One typo leaves half of a word intact. The middle letter is left out, since swapped letters may span the middle. */
 function patternsForOneTypo(word: string): string[] {
   const middle = Math.floor(word.length / 2)
   return [`% ${word.slice(0, middle)}%`, `%${word.slice(middle + 1)} %`]

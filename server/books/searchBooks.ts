@@ -73,7 +73,6 @@ async function searchOutsideToo(
   }
 }
 
-/** Adds the results of the outside catalogue, and waits for their covers as long as the time allows. */
 async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader, query: SearchQuery): Promise<Id[]> {
   const startedAt = performance.now()
   const isRetry = failedSearches.get(reader.sessionId) === query.q

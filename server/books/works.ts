@@ -195,7 +195,6 @@ export async function addEditions(tx: Db, works: { workId: Id, editions: Edition
     where editions.work_id = excluded.work_id`)
 }
 
-/** Deletes editions whose ISBN only a reader had entered for another work. */
 async function deleteUnverifiedDuplicates(tx: Db, facts: SQL) {
   const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
   await tx.execute(sql`

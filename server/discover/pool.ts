@@ -192,7 +192,6 @@ const moodsFromReviews = (workId: SQL) => sql`array(
 /** Genre combinations, best liked first, and the maximum number of works to take from all of them together. */
 interface GenreList { combinations: Genre[][], maxWorks: number }
 
-/** Selects works for each list of genre combinations, limited by a condition on `works`. */
 function worksByGenre(lists: GenreList[], query: PoolQuery, condition = sql`true`): SQL {
   const worksOfList = (list: SQL) => sql`
     select works.id from json_array_elements(${list} -> 'combinations') with ordinality combination (genres, rank)

@@ -79,7 +79,6 @@ async function requestWithRetries<T>(context: CatalogueContext, address: string,
   }
 }
 
-/** Sends a request once. If it exceeds the rate limit, all further requests are delayed. */
 async function attemptRequest<T>(
   context: CatalogueContext, address: string, schema: z.ZodType<T>, signal: AbortSignal, sentAtMs: number,
 ): Promise<{ record: T | null } | 'rateLimited'> {

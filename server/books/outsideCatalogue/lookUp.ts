@@ -125,7 +125,7 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
 /** Several results are compared with the work, since the first may be another book by the same author. */
 const maxSearchResults = 5
 
-/** Finds a work in the outside catalogue, and adds the data that was missing. */
+/** Finds a work in the outside catalogue by title and author, and adds the data that was missing. */
 async function completeFromOutsideSearch(context: CatalogueContext, work: KnownWork) {
   const searchResult = await findOutsideResult(context, work)
   if (!searchResult) return null
@@ -133,7 +133,6 @@ async function completeFromOutsideSearch(context: CatalogueContext, work: KnownW
   return searchResult
 }
 
-/** Searches by title and author. Results that the catalogue would recognise as another work are ignored. */
 async function findOutsideResult(context: CatalogueContext, { id, title, author }: KnownWork) {
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)

@@ -49,7 +49,6 @@ export async function searchOutside(
   })
 }
 
-/** Marks and returns the works that have no cover. */
 function markMissingCoversAsLookedUp(tx: Db, workIds: Id[]): Promise<{ id: Id }[]> {
   return rows(tx, sql`
     update works set looked_up_at = ${now().toISOString()}
