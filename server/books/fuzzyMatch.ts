@@ -54,9 +54,10 @@ const maxJoinedWords = 4
 
 function joinNeighbours(words: string[]): KnownWord[] {
   return words.flatMap((_, start) => {
-    const maxCount = Math.min(maxJoinedWords, words.length - start)
-    return Array.from({ length: maxCount }, (_, index) => {
-      const neighbours = words.slice(start, start + index + 1)
+    const maxWordCount = Math.min(maxJoinedWords, words.length - start)
+    return Array.from({ length: maxWordCount }, (_, index) => {
+      const wordCount = index + 1
+      const neighbours = words.slice(start, start + wordCount)
       return { joined: neighbours.join(''), spaced: neighbours.join(' ') }
     })
   })

@@ -180,5 +180,7 @@ function isVolumeOf({ title, series }: BookDescription, { titles }: CatalogueWor
 }
 
 function isAdaptationOf({ authors }: BookDescription, work: CatalogueWork): boolean {
-  return authors.map(normalizeName).indexOf(normalizeName(work.authors[0] ?? '')) > 0
+  const originalAuthor = normalizeName(work.authors[0] ?? '')
+  const positionInCredits = authors.map(normalizeName).indexOf(originalAuthor)
+  return positionInCredits > 0
 }

@@ -39,14 +39,15 @@ export const seriesIn = (text: string): string | undefined => seriesVolume.exec(
 const maxJoinableWords = 12
 
 /**
- * Returns other ways to write a text: without filler words (`bare`), with numbers in digits or words, and with two
- * neighbouring words joined. Each variant is a list of words, and each word a list of its spellings.
+ * Returns other ways to write a text: without filler words, with numbers in digits or words, and with two neighbouring
+ * words joined. Each variant is a list of words, and each word a list of its spellings.
  */
-export function spellingVariants(text: string, bare: string): string[][][] {
+export function spellingVariants(text: string, textWithoutFillers: string): string[][][] {
   const words = text.split(' ')
-  const secondWords = words.length > maxJoinableWords ? [] : words.slice(1)
-  const withJoinedPair = secondWords.map((second, index) =>
-    [...words.slice(0, index), `${words[index]}${second}`, ...words.slice(index + 2)])
-  const variants = [words, bare.split(' '), ...withJoinedPair].map(variant => variant.map(numberSpellings))
-  return variants.filter(variant => variant.join(' ') !== text)
+  const mayJoinWords = words.length <= maxJoinableWords
+  const secondWordsOfPairs = mayJoinWords ? words.slice(1) : []
+  const variantsWithJoinedPair = secondWordsOfPairs.map((secondWord, index) =>
+    [...words.slice(0, index), `${words[index]}${secondWord}`, ...words.slice(index + 2)])
+  const variants = [words, textWithoutFillers.split(' '), ...variantsWithJoinedPair]
+  return variants.map(variant => variant.map(numberSpellings)).filter(variant => variant.join(' ') !== text)
 }

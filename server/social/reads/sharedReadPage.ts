@@ -47,10 +47,12 @@ function buildConversations(sharedRead: SharedRead, viewer: Member, allTopics: T
 const maxLatestTopics = 5
 
 function latestReachedTopics(sharedRead: SharedRead, viewer: Member, topics: TalkTopic[]): TalkTopic[] {
-  const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
+  const lastChapterOf = ({ topic, unlockChapter }: TalkTopic) => unlockChapter ?? topic
+  const reachedTopics = topics.filter(topic => lastChapterOf(topic) <= viewer.chapter)
   // In a club, one conversation covers a whole week.
   const topicsPerWeek = sharedRead.kind === 'club' ? 1 : sharedRead.chaptersPerWeek
-  return reachedTopics.slice(-Math.min(topicsPerWeek, maxLatestTopics))
+  const latestCount = Math.min(topicsPerWeek, maxLatestTopics)
+  return reachedTopics.slice(-latestCount)
 }
 
 export function buildReadMember(member: Member, sharedRead: SharedRead, today: Day): ReadMember {
