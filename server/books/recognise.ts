@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { sqlArray, rows, type Db } from '../db'
 import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type BookDescription, type CatalogueWork } from './sameBook'
-import type { WorkFacts } from './works'
+import type { EditionFacts, WorkFacts } from './works'
 
 /**
  * Normalizes books for comparison and loads the works that may be the same. `allowPartialTitles` also loads works of
@@ -18,8 +18,7 @@ export async function compareWithCatalogue(
 async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
   const input = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
-    isbns: editions.flatMap(({ isbn = '', isUnverified }) =>
-      !isUnverified && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
+    isbns: verifiedIsbns(editions),
   }))
   const books = await rows<BookDescription>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
@@ -30,6 +29,9 @@ async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescripti
     order by place`)
   return books.map(book => ({ ...book, title: normalizeTitle(book.title) }))
 }
+
+const verifiedIsbns = (editions: EditionFacts[]) => editions.flatMap(({ isbn = '', isUnverified }) =>
+  !isUnverified && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : [])
 
 const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
 

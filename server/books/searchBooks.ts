@@ -80,7 +80,8 @@ async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader
     { ...context, isAwaited: true, ignoresOutage: isRetry },
     toCatalogueQuery(query.q), query.limit, await loadLocale(context.db, reader.id))
   // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-  if (isRetry) failedSearches.delete(reader.sessionId)
+  const isOutageStillRecorded = isRetry
+  if (isOutageStillRecorded) failedSearches.delete(reader.sessionId)
   else failedSearches.clear()
   const remainingMs = timeoutMs - (performance.now() - startedAt)
   await fetchCovers(context, covers, remainingMs)
