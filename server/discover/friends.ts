@@ -46,7 +46,8 @@ export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const recommendedBooks = sql`
     select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})`
   return sql`(
-    select work_id, at from unnest(${friendIds}) as friend cross join lateral (${lastChangedBooksOf(sql`friend`)}) last_changed
+    select work_id, at from unnest(${friendIds}) as friend
+      cross join lateral (${lastChangedBooksOf(sql`friend`)}) last_changed
     union all ${recommendedBooks})`
 }
 

@@ -31,21 +31,25 @@ export function buildLists(
 ) {
   const forYou = limitPerAuthor(putPersonalTipsFirst(rankedWorks, taste), maxTipsPerAuthor).slice(0, maxTips.forYou)
   // The page shows all lists together, so works in its top list come last in the others.
-  const isNotInForYou = (work: Candidate) => !forYou.includes(work)
-  const notInForYouFirst = (works: readonly Candidate[]) => moveToFront(isNotInForYou, works)
+  const notInForYouFirst = (works: readonly Candidate[]) => moveToFront(work => !forYou.includes(work), works)
   const similarToOwnBooks = rankedWorks.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
   const fittingSeason = seasonTips(notInForYouFirst(rankedWorks), query.season, taste)
   const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
   const withoutLaterVolumes = pool.filter(work => !laterVolumes.has(work))
-  const mostPopularFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
   return {
     forYou,
     fromShelf: spreadAuthors(notInForYouFirst(similarToOwnBooks)),
     season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
     friends: knownToFriends.sort(latestFriendActivityFirst).slice(0, maxTips.friends),
     similar: lovedBySimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
-    rate: withoutLaterVolumes.toSorted(mostPopularFirst).slice(0, maxTips.rate),
+    rate: chooseWorksToRate(withoutLaterVolumes, forYou),
   }
+}
+
+function chooseWorksToRate(works: readonly Candidate[], forYou: readonly Candidate[]): Candidate[] {
+  const notInForYouScore = (work: Candidate) => Number(!forYou.includes(work))
+  const mostPopularFirst = byHighestScore(...popularityScores, notInForYouScore, recognitionScore)
+  return works.toSorted(mostPopularFirst).slice(0, maxTips.rate)
 }
 
 /** Puts works first that match the reader's own books or genres, or that similar readers like. */

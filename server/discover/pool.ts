@@ -123,7 +123,8 @@ const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = 
 function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
   const inAnyLanguageIfTooFew = sql`
-    select id from ${worksByGenre([allGenres], query)} others where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
+    select id from ${worksByGenre([allGenres], query)} others
+    where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
   const lovedBySimilarReaders = sql`
     select work_id from liked_by_similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`

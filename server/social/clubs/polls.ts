@@ -44,7 +44,8 @@ export function startPoll(
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)
-    if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
+    const foundWorkCount = await tx.$count(works, inArray(works.id, workIds))
+    if (foundWorkCount !== workIds.length) throw new ApiError('not_found')
     if (await isAlreadyStarted(tx, clubId, workIds, idFromClient)) return
 
     await closeOpenPoll(tx, clubId)
