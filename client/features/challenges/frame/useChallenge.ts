@@ -28,7 +28,9 @@ export interface ChallengeHandle {
 /** Loads a challenge whose id may change. Each response is stored under the id that was requested. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const { values: challenges, failed: failures, refetch: refetchChallenge, change, invalidate } = serverRecords((id: Id) =>
+  const {
+    values: challenges, failed: failures, refetch: refetchChallenge, change, invalidate,
+  } = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(invalidate)
 
