@@ -64,11 +64,13 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
   const isGrey = saturation < 0.08
   if (isGrey) return lightness >= 0.5 ? 'white' : 'black'
 
-  const isLightRed = (hue < 25 || hue >= 330) && lightness > 0.75
-  const isPinkishRed = hue >= 330 && hue < 345 && lightness > 0.55
-  if (isLightRed || isPinkishRed) return 'pink'
-  const isCream = hue >= 25 && hue < 65 && lightness > 0.8 && (saturation < 0.55 || lightness > 0.85)
-  if (isCream) return 'white'
+  const isReddish = hue < 25 || hue >= 330
+  if (isReddish && lightness > 0.75) return 'pink'
+  const isPurplishRed = hue >= 330 && hue < 345
+  if (isPurplishRed && lightness > 0.55) return 'pink'
+  const isOrangeToYellow = hue >= 25 && hue < 65
+  const minCreamLightness = saturation < 0.55 ? 0.8 : 0.85
+  if (isOrangeToYellow && lightness > minCreamLightness) return 'white'
   if (hue < 12 || hue >= 330) return 'red'
   const isDarkOrDull = lightness < 0.4 || saturation < 0.5
   if (hue < 65 && isDarkOrDull) return 'brown'
@@ -118,12 +120,12 @@ const grids = gridShifts.flatMap(red => gridShifts.flatMap(green => gridShifts.m
 /** Returns the bucket with the most colours. If several are equally full, the first one wins. */
 function fullestBucket(colours: readonly Rgb[]): ColourBucket {
   const emptyBucket: ColourBucket = { count: 0, sums: [0, 0, 0] }
-  return grids.flatMap(grid => countColours(colours, grid))
+  return grids.flatMap(shifts => groupIntoBuckets(colours, shifts))
     .reduce((fullest, bucket) => bucket.count > fullest.count ? bucket : fullest, emptyBucket)
 }
 
 /** Returns the buckets of one grid, in the order in which their colours first appear. */
-function countColours(colours: readonly Rgb[], [redShift, greenShift, blueShift]: Rgb): ColourBucket[] {
+function groupIntoBuckets(colours: readonly Rgb[], [redShift, greenShift, blueShift]: Rgb): ColourBucket[] {
   const bucketIndex = (value: number) => value >> 5 // Each bucket is 32 values wide.
   const buckets = new Map<number, ColourBucket>()
   for (const [red, green, blue] of colours) {

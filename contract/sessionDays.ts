@@ -19,31 +19,32 @@ const minSecondsPerDay = 60
  * finishing a page after midnight doesn't count as reading on another day.
  */
 export function splitSessionByDay({ localDate, durationS, earlier = [] }: SessionTimes): [SessionDay, ...SessionDay[]] {
+  const earlierDays = Array.isArray(earlier) ? earlier : [earlier]
   let remainingSeconds = durationS
   const days: SessionDay[] = []
-  for (const earlierDay of [earlier].flat().filter(day => day.localDate < localDate)) {
+  for (const earlierDay of earlierDays.filter(day => day.localDate < localDate)) {
     const seconds = Math.min(remainingSeconds, earlierDay.durationS)
     remainingSeconds -= seconds
     days.push({ ...earlierDay, durationS: seconds })
   }
-  return mergeShortDays([...days, { localDate, durationS: remainingSeconds }])
+  const lastDay = { localDate, durationS: remainingSeconds }
+  return mergeShortDays([...days, lastDay]).reverse() as [SessionDay, ...SessionDay[]]
 }
 
-/** Adds each short day to the day before or, at the beginning, to the next day. Returns the latest day first. */
-function mergeShortDays(days: SessionDay[]): [SessionDay, ...SessionDay[]] {
+/** Adds each short day to the day before or, at the beginning, to the next day. */
+function mergeShortDays(days: SessionDay[]): SessionDay[] {
   const isShort = (day: SessionDay) => day.durationS < minSecondsPerDay
-  const earlierDays: SessionDay[] = []
-  let latestDay: SessionDay = { localDate: '', durationS: 0 } // The first day replaces this empty one.
+  const mergedDays: SessionDay[] = []
   for (const day of days) {
-    const durationS = latestDay.durationS + day.durationS
-    if (isShort(latestDay)) {
-      latestDay = { localDate: day.localDate, durationS }
-    } else if (isShort(day)) {
-      latestDay = { localDate: latestDay.localDate, durationS }
-    } else {
-      earlierDays.unshift(latestDay)
-      latestDay = day
+    const previousDay = mergedDays.pop()
+    if (!previousDay) {
+      mergedDays.push(day)
+      continue
     }
+    const durationS = previousDay.durationS + day.durationS
+    if (isShort(previousDay)) mergedDays.push({ localDate: day.localDate, durationS })
+    else if (isShort(day)) mergedDays.push({ localDate: previousDay.localDate, durationS })
+    else mergedDays.push(previousDay, day)
   }
-  return [latestDay, ...earlierDays]
+  return mergedDays
 }

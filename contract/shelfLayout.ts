@@ -14,8 +14,7 @@ export interface PlacedBook {
 /** Returns the books by slot. Books without a slot come after the last one. */
 export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[]): FlatLayout<Item> {
   const itemsBySlot = new Map<number, Item>()
-  // Copy the fields for sorting, since reading them from thousands of reactive books again and again is slow.
-  const unplacedItems: { item: Item, id: Id, createdAt: Instant }[] = []
+  const unplacedItems: Item[] = []
   let slotCount = 0
   for (const item of items) {
     const { position: slot } = item
@@ -24,15 +23,22 @@ export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[])
       itemsBySlot.set(slot, item)
       slotCount = Math.max(slotCount, slot + 1)
     } else {
-      unplacedItems.push({ item, id: item.id, createdAt: item.createdAt })
+      unplacedItems.push(item)
     }
   }
 
-  unplacedItems.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
+  const newestFirst = sortNewestFirst(unplacedItems)
   const isArranged = itemsBySlot.size > 0
-  if (isArranged) unplacedItems.reverse() // The newest book comes last instead of first.
-  for (const { item } of unplacedItems) itemsBySlot.set(slotCount++, item)
+  const appendedItems = isArranged ? newestFirst.reverse() : newestFirst
+  for (const item of appendedItems) itemsBySlot.set(slotCount++, item)
   return Array.from({ length: slotCount }, (_, slot) => itemsBySlot.get(slot) ?? null)
+}
+
+/** Sorts copies of the fields, since reading them from thousands of reactive books again and again is slow. */
+function sortNewestFirst<Item extends PlacedBook>(items: Item[]): Item[] {
+  return items.map(item => ({ item, id: item.id, createdAt: item.createdAt }))
+    .sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
+    .map(({ item }) => item)
 }
 
 /** Swaps a book with the content of the target slot. A target beyond the end extends the list. */
