@@ -29,4 +29,5 @@ if (args[0] === 'make') {
     if (status !== 0) process.exit(1)
   }
   await measureReadRequests(folder, [typicalReader, heaviestReader], args)
+  process.exit() // Timers of the server would keep this process running.
 }

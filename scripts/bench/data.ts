@@ -5,7 +5,7 @@ import { openDatabase, type Db } from '../../server/db'
 import { vacuumTables } from '../../server/db/maintenance'
 import { migrate } from '../../server/db/migrate'
 import { rankBestsellers } from '../../server/discover/bestsellers'
-import { addReadingTogether, addSocialLife } from './society'
+import { addFriends, addGoalsAndShelves, addSharedReads } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
 
@@ -21,9 +21,8 @@ export async function createBenchmarkData(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)
   await loadStarterCatalogue(database.db)
-  for (const add of [addWorks, addReaders, addLibraries, addSessions, addSocialLife, addReadingTogether]) {
-    await database.db.transaction(add)
-  }
+  const steps = [addWorks, addReaders, addLibraries, addSessions, addFriends, addGoalsAndShelves, addSharedReads]
+  for (const addData of steps) await database.db.transaction(addData)
   await rankBestsellers(database)
   await vacuumTables({ db: database.db, config: {} })
   await database.close()

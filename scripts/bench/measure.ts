@@ -14,41 +14,43 @@ const slowQueryMs = 10
 
 type Call = () => Promise<unknown>
 
-/** Measures the read requests of each reader, or only those with the given paths, and prints a table. */
+/** Measures the read requests of each reader, or only those with the given paths, and prints the results. */
 export async function measureReadRequests(folder: string, usernames: string[], onlyPaths: string[]) {
-  const { db, app } = await openApp(folder)
-  const recorder = recordQueries(db)
-  const measuresAllPaths = onlyPaths.length === 0
-
-  for (const username of usernames) {
-    const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }
-    const requests = Object.entries(await benchmarkRequests(db, username))
-      .filter(([name]) => measuresAllPaths || onlyPaths.includes(name.replace('GET ', '')))
-    const table: Record<string, object> = {}
-    for (const [name, path] of requests) {
-      const sendRequest = async () => app.request(`/api${path}`, { headers })
-      const { status } = await sendRequest()
-      if (status !== 200) console.log(`${name} returned status ${status}.`)
-      const loadBody = async () => (await sendRequest()).arrayBuffer()
-      const queries = await recorder.queriesDuring(loadBody)
-      table[name] = await measureRequest(loadBody, queries)
-      if (!measuresAllPaths) await explainSlowQueries(name, queries)
-    }
-    console.log(`\nA reader with ${await countBooks(db, username)} books, in milliseconds`)
-    console.table(table)
-    if (measuresAllPaths) printUnmeasuredPaths(requests.map(([name]) => name))
-  }
+  const benchmark = await openApp(folder)
+  for (const username of usernames) await measureReader(benchmark, username, onlyPaths)
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
-  process.exit()
 }
 
-/** Opens the app on a data folder, without a catalogue, emails and rate limits. */
+/** Measures the requests of one reader, and prints a table. */
+async function measureReader({ db, app, recorder }: Benchmark, username: string, onlyPaths: string[]) {
+  const measuresAllPaths = onlyPaths.length === 0
+  const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }
+  const requests = Object.entries(await benchmarkRequests(db, username))
+    .filter(([name]) => measuresAllPaths || onlyPaths.includes(name.replace('GET ', '')))
+  const table: Record<string, object> = {}
+  for (const [name, path] of requests) {
+    const sendRequest = async () => app.request(`/api${path}`, { headers })
+    const { status } = await sendRequest()
+    if (status !== 200) console.log(`${name} returned status ${status}.`)
+    const loadBody = async () => (await sendRequest()).arrayBuffer()
+    const queries = await recorder.queriesDuring(loadBody)
+    table[name] = await measureRequest(loadBody, queries)
+    if (!measuresAllPaths) await explainSlowQueries(name, queries)
+  }
+  console.log(`\nA reader with ${await countBooks(db, username)} books, in milliseconds`)
+  console.table(table)
+  if (measuresAllPaths) printUnmeasuredPaths(requests.map(([name]) => name))
+}
+
+type Benchmark = Awaited<ReturnType<typeof openApp>>
+
+/** Opens the app on a data folder, without a catalogue, emails and rate limits, and records its queries. */
 async function openApp(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   const { db } = database
   const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
   const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
-  return { db, app }
+  return { db, app, recorder: recordQueries(db) }
 }
 
 async function signIn(db: Db, username: string): Promise<string> {

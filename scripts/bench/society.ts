@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm'
 import type { Db } from '../../server/db'
 
-/** Gives each reader thirty friends, goals, challenges, recommendations and custom shelves. */
-export async function addSocialLife(tx: Db) {
+/** Gives each reader thirty friends, and recommendations from some of them. */
+export async function addFriends(tx: Db) {
   await tx.execute(sql`
     create temp table circle on commit drop as
     select id, row_number() over (order by length(username), username) - 1 as seat, count(*) over () as seats from users`)
@@ -19,9 +19,14 @@ export async function addSocialLife(tx: Db) {
     select friend_id, user_id, (select work_id from user_books where user_books.user_id = friend_id order by id limit 1),
       'You would like this one.', false, now()
     from friendships where abs(hashtext(user_id::text || friend_id::text)) % 4 = 0`)
+}
+
+/** Gives each reader goals, challenges, two custom shelves and a share link. */
+export async function addGoalsAndShelves(tx: Db) {
   await tx.execute(sql`
     insert into year_goals (user_id, year, books_per_year)
-    select id, extract(year from current_date)::int - ago, 20 from users cross join generate_series(0, 3) as ago`)
+    select id, extract(year from current_date)::int - years_ago, 20
+    from users cross join generate_series(0, 3) as years_ago`)
   await tx.execute(sql`
     insert into challenges (user_id, year, kind, template, created_at)
     select id, extract(year from current_date)::int, kind, case kind when 'bingo' then 'classic' end, now()
@@ -38,15 +43,19 @@ export async function addSocialLife(tx: Db) {
 }
 
 /** Adds a buddy read for every two readers and a club for every ten, with messages. */
-export async function addReadingTogether(tx: Db) {
+export async function addSharedReads(tx: Db) {
   await tx.execute(sql`
     create temp table new_reads on commit drop as
-    select gen_random_uuid() as id, kind, array_agg(id order by number) as members,
-      (select id from works order by id offset min(number) limit 1) as work_id, null::uuid as club_id
-    from (select id, row_number() over (order by length(username), username) - 1 as number from users) readers
-      cross join (values ('buddy', 2), ('club', 10)) as kinds (kind, group_size)
-    group by kind, number / group_size`)
-  await tx.execute(sql`update new_reads set club_id = gen_random_uuid() where kind = 'club'`)
+    with readers as (
+      select id, row_number() over (order by length(username), username) - 1 as reader_index from users
+    ), reading_groups as (
+      select kind, array_agg(id order by reader_index) as members, min(reader_index) as first_index
+      from readers cross join (values ('buddy', 2), ('club', 10)) as kinds (kind, size)
+      group by kind, reader_index / size
+    )
+    select gen_random_uuid() as id, kind, members, case kind when 'club' then gen_random_uuid() end as club_id,
+      (select id from works order by id offset first_index limit 1) as work_id
+    from reading_groups`)
   await tx.execute(sql`
     insert into clubs (id, name, visibility, created_at)
     select club_id, 'A club for slow readers', 'public', now() from new_reads where kind = 'club'`)
