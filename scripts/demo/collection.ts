@@ -27,7 +27,7 @@ const magazineIssues = magazines.flatMap(({ title, firstYear, issuesPerYear, iss
   })))
 
 /** Fills a reader's library up to 5,000 books, as if they had been imported last week. */
-export async function addCollection(tx: Db, userId: string, today: Day) {
+export async function addImportedCollection(tx: Db, userId: string, today: Day) {
   const counts = await firstRow<{ works: number, books: number }>(tx, sql`select
     (select count(*)::int from works) as works,
     (select count(*)::int from user_books where user_id = ${userId} and reread_index = 0) as books`)
@@ -44,6 +44,7 @@ export async function addCollection(tx: Db, userId: string, today: Day) {
       order by hash limit ${collectionSize - bookCount}
     ), books as (
       select *, ${importedOn}::date - hash % ${collectingDays}::int as added_on,
+        hash % 4 = 0 as is_rated, hash % 5 > 0 as has_finish_date,
         case when hash % 100 < 62 then 'read' when hash % 100 < 98 then 'tbr' else 'dnf' end as status
       from chosen_works
     )
@@ -51,8 +52,8 @@ export async function addCollection(tx: Db, userId: string, today: Day) {
       added_on, tbr_on, imported, created_at, updated_at)
     select ${userId}, id, status, 'paper', pages, case status when 'read' then pages else 0 end,
       case status when 'read' then 100 else 0 end,
-      case when status = 'read' and hash % 4 = 0 then 3 + hash % 5 / 2.0 end,
-      case when status = 'read' and hash % 5 > 0 then added_on end,
+      case when status = 'read' and is_rated then 3 + hash % 5 / 2.0 end,
+      case when status = 'read' and has_finish_date then added_on end,
       added_on, case status when 'tbr' then added_on end, true, added_on + time '12:00', ${noonOf(importedOn).toISOString()}
     from books`)
   await awardBadges(tx, userId, { today: importedOn, fromImport: true })

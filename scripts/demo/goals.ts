@@ -13,9 +13,14 @@ export async function setGoals(tx: Db, userId: string, { goals = [], joinedDaysA
   const joinedOn = addDays(today, -joinedDaysAgo)
   const yearlyGoals = goals.map((booksPerYear, yearsAgo) => ({ userId, year: thisYear - yearsAgo, booksPerYear }))
   await tx.insert(yearGoals).values(yearlyGoals)
-  await tx.insert(challenges).values(yearlyGoals.map(({ year }) => {
-    const startOfYear = `${year}-01-02`
-    const startedOn = joinedOn > startOfYear ? joinedOn : startOfYear
+  await startCountChallenges(tx, userId, yearlyGoals.map(({ year }) => year), joinedOn)
+}
+
+/** Starts a challenge for the number of books in each year. */
+async function startCountChallenges(tx: Db, userId: string, years: number[], joinedOn: Day) {
+  await tx.insert(challenges).values(years.map(year => {
+    const usualStart = `${year}-01-02`
+    const startedOn = joinedOn > usualStart ? joinedOn : usualStart
     return { userId, year, kind: 'count' as const, createdAt: noonOf(startedOn) }
   }))
 }

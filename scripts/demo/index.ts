@@ -6,7 +6,7 @@ import { openDatabase, type Db } from '../../server/db'
 import { vacuumTables } from '../../server/db/maintenance'
 import { migrate } from '../../server/db/migrate'
 import { rankBestsellers } from '../../server/discover/bestsellers'
-import { addCollection } from './collection'
+import { addImportedCollection } from './collection'
 import { setGoals, startChallenges } from './goals'
 import { fillLibrary, markOldBadgesSeen } from './library'
 import { addPerson } from './people'
@@ -14,7 +14,7 @@ import { readers } from './readers'
 import { augusta } from './readers/collector'
 import { mara } from './readers/mara'
 import { arrangeBooks } from './shelves'
-import { addFriends, addSharedReads } from './society'
+import { addFriends, addRecommendations, addSharedReads } from './society'
 import { addInventedBooks, Catalogue, describeBooks } from './works'
 
 /** Today in this machine's time zone. */
@@ -43,6 +43,7 @@ async function addDemoData(tx: Db, today: Day) {
   // Some badges depend on shared reads, so add these before the libraries.
   await addSharedReads(society)
   await addFriends(society)
+  await addRecommendations(society)
 
   for (const reader of readers) {
     const userId = userIds.get(reader.username) ?? ''
@@ -50,7 +51,7 @@ async function addDemoData(tx: Db, today: Day) {
     if (reader === mara) await startChallenges(tx, userId, today)
     await fillLibrary({ tx, userId, reader, today }, catalogue)
     if (reader === mara) await arrangeBooks(tx, userId, reader, today)
-    if (reader === augusta) await addCollection(tx, userId, today)
+    if (reader === augusta) await addImportedCollection(tx, userId, today)
   }
   await markOldBadgesSeen(tx, today)
 }

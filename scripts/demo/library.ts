@@ -78,10 +78,10 @@ async function addImportedBooks({ tx, userId, reader, joinedOn, readings, create
   setClock(noonOf(joinedOn))
   await tx.insert(userBooks).values(importedBooks.map(({ row }) => row))
   await awardBadges(tx, userId, { today: joinedOn, fromImport: true })
-  // If a book has also been finished with reading sessions, its review belongs to that reading.
-  const titlesWithSessions = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
+  // If a book has also been finished after the import, its review belongs to that reading.
+  const titlesFinishedLater = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
   for (const { title, row } of importedBooks) {
-    if (!titlesWithSessions.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
+    if (!titlesFinishedLater.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
   }
 }
 
@@ -91,21 +91,26 @@ async function addReadings({ tx, userId, reader, today, readings, createBook }: 
   const stampRule = (await loadReadingDays(tx, userId)).ruleOn(today)
   let remainingStamps = findStamps(readings, stampRule)
   for (const reading of sortReadings(readings)) {
-    const lastDay = lastSession(reading).day
-    setClock(endOf(lastSession(reading)))
-    // Most books are on the TBR for a while before they are started.
-    const daysOnTbr = random.happens(0.7) ? random.integer(3, 160) : 0
-    const book = createBook(reading.title, addDays(firstDay(reading), -daysOnTbr))
-    const tbrOn = daysOnTbr ? book.addedOn : null
-    await addReading(tx, { ...book, tbrOn, scanned: random.happens(0.1) }, reading)
+    const last = lastSession(reading)
+    setClock(endOf(last))
+    const book = createBookOnTbr(reading, createBook, random)
+    await addReading(tx, book, reading)
     if (reading.isFinished) await addReview(tx, book.id, reader.reviews?.[reading.title])
 
-    // Current readings are added last, and get all stamps that are left.
-    const newStamps = reading.isFinished ? remainingStamps.filter(({ day }) => day <= lastDay) : remainingStamps
+    // Current readings are added last, so add the stamps of all days that are left.
+    const lastStampDay = reading.isFinished ? last.day : today
+    const newStamps = remainingStamps.filter(({ day }) => day <= lastStampDay)
     remainingStamps = remainingStamps.slice(newStamps.length)
     if (newStamps.length) await tx.insert(stamps).values(newStamps.map(stamp => ({ userId, ...stamp })))
-    await awardBadges(tx, userId, { today: lastDay })
+    await awardBadges(tx, userId, { today: last.day })
   }
+}
+
+/** Creates the book of a reading. Most books are on the TBR for a while before they are started. */
+function createBookOnTbr(reading: Reading, createBook: DemoLibrary['createBook'], random: SeededRandom): NewBook {
+  const daysOnTbr = random.happens(0.7) ? random.integer(3, 160) : 0
+  const book = createBook(reading.title, addDays(firstDay(reading), -daysOnTbr))
+  return { ...book, tbrOn: daysOnTbr ? book.addedOn : null, scanned: random.happens(0.1) }
 }
 
 /** Sorts readings by their last session. Current readings come last, even if that session was long ago. */
@@ -119,8 +124,8 @@ function sortReadings(readings: Reading[]): Reading[] {
 /** Adds a reading with all its sessions, as it was after the last one. */
 async function addReading(tx: Db, book: NewBook, reading: Reading) {
   const { pageCount, sessions, format, rating, isFinished } = reading
-  const { day: lastDay, startPage, endPage } = lastSession(reading)
-  const lastReadAt = endOf(lastSession(reading))
+  const last = lastSession(reading)
+  const lastReadAt = endOf(last)
   const startedOn = firstDay(reading)
   await tx.insert(userBooks).values({
     ...book,
@@ -128,13 +133,13 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
     status: isFinished ? 'read' : 'reading',
     format,
     rating,
-    progressPage: endPage,
-    percent: percentOf(endPage, pageCount) ?? 0,
-    pageBefore: isFinished ? startPage : undefined,
-    percentBefore: isFinished ? percentOf(startPage, pageCount) : undefined,
+    progressPage: last.endPage,
+    percent: percentOf(last.endPage, pageCount) ?? 0,
+    pageBefore: isFinished ? last.startPage : undefined,
+    percentBefore: isFinished ? percentOf(last.startPage, pageCount) : undefined,
     startedOn,
     startedFromTbrOn: book.tbrOn && startedOn,
-    finishedOn: isFinished ? lastDay : null,
+    finishedOn: isFinished ? last.day : null,
     lastReadAt,
     updatedAt: lastReadAt,
   })
@@ -165,15 +170,8 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
   for (const session of readings.flatMap(({ sessions }) => sessions)) {
     sessionsByDay.set(session.day, [...sessionsByDay.get(session.day) ?? [], session])
   }
-  const readingDays = [...sessionsByDay].map(([day, sessions]) => ({
-    day,
-    minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
-    pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
-    progressed: true,
-    userBookId: null,
-    genre: null,
-  }))
-  const calendar = new Calendar(new ReadingDays([], [rule]), readingDays)
+  const dayTotals = [...sessionsByDay].map(([day, sessions]) => totalOfDay(day, sessions))
+  const calendar = new Calendar(new ReadingDays([], [rule]), dayTotals)
   return [...sessionsByDay]
     .filter(([day]) => calendar.earnsStamp(day))
     .map(([day, sessions]) => {
@@ -182,6 +180,15 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
     })
     .sort((a, b) => a.day.localeCompare(b.day))
 }
+
+const totalOfDay = (day: Day, sessions: DemoSession[]) => ({
+  day,
+  minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
+  pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
+  progressed: true,
+  userBookId: null,
+  genre: null,
+})
 
 /** Adds the TBR. Its first book was added last. */
 async function addTbrBooks({ tx, reader, today, createBook }: DemoLibrary, random: SeededRandom) {
@@ -206,7 +213,8 @@ async function addStoppedBooks({ tx, userId, reader, today, createBook }: DemoLi
       }
     })
   const stoppedBooks = [...createStoppedBooks('paused', reader.paused), ...createStoppedBooks('dnf', reader.dnf)]
-  for (const book of stoppedBooks.reverse()) {
+  const oldestFirst = stoppedBooks.sort((a, b) => Number(a.createdAt) - Number(b.createdAt))
+  for (const book of oldestFirst) {
     setClock(book.createdAt ?? null)
     await tx.insert(userBooks).values(book)
     await awardBadges(tx, userId, { today: book.addedOn })

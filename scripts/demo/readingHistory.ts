@@ -1,6 +1,6 @@
 import { addDays, daysBetween, weekdayOf } from '@contract/days'
 import type { Format } from '@contract/keys'
-import type { Day } from '@contract/records'
+import type { Day, Month } from '@contract/records'
 import { parseRatedTitles, type DemoReader, type MorningReading, type Track } from './reader'
 import { SeededRandom } from './seededRandom'
 
@@ -36,10 +36,14 @@ function findReadingDays({ username, breaks = [] }: DemoReader, today: Day): Day
     const daysAgo = daysBetween(day, today)
     const isInBreak = breaks.some(([from, to]) => daysAgo <= from && daysAgo >= to)
     const [month, dayOfMonth] = [day.slice(0, 7), Number(day.slice(8))]
-    const random = new SeededRandom(`${username} ${month}`)
-    const daysOff = [random.integer(1, 14), random.integer(15, 28)]
-    return !isInBreak && !daysOff.includes(dayOfMonth)
+    return !isInBreak && !daysOffInMonth(username, month).includes(dayOfMonth)
   })
+}
+
+/** Returns two days of the month, which are the same in each call. */
+function daysOffInMonth(username: string, month: Month): number[] {
+  const random = new SeededRandom(`${username} ${month}`)
+  return [random.integer(1, 14), random.integer(15, 28)]
 }
 
 /** Returns all readings of a reader with their sessions, in no particular order. */
@@ -47,23 +51,41 @@ export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (ti
   const readingDays = findReadingDays(reader, today)
   const random = new SeededRandom(reader.username)
   return reader.tracks.flatMap((track, trackIndex) => {
-    const { pagesPerDay, endedDaysAgo = 0, daysBetweenBooks = 0 } = track
-    const estimateDayCount = (pages: number) => Math.max(1, Math.round(pages / pagesPerDay * random.between(0.8, 1.2)))
-    // Each book gets the latest days that are left.
-    let remainingDays = readingDays.filter(day => daysBetween(day, today) > endedDaysAgo)
-    return booksOfTrack(track, pagesOf).map(book => {
-      const dayCount = book.dayCount ?? estimateDayCount(book.lastPage)
-      const days = remainingDays.slice(0, dayCount).reverse()
-      remainingDays = remainingDays.slice(dayCount + daysBetweenBooks)
-      const sessions = createSessions(days, book.lastPage, { reader, track, isMainTrack: trackIndex === 0, random })
-      const morningSession = book.thisMorning && createMorningSession(today, book.lastPage, book.thisMorning)
-      const { title, rating, pageCount } = book
-      return {
-        title, rating, pageCount, format: formatOf(track, random), isFinished: book.lastPage === pageCount,
-        sessions: morningSession ? [...sessions, morningSession] : sessions,
-      }
-    })
+    const { endedDaysAgo = 0 } = track
+    const daysOfTrack = readingDays.filter(day => daysBetween(day, today) > endedDaysAgo)
+    const options = { reader, track, isMainTrack: trackIndex === 0, today, random }
+    return createReadings(booksOfTrack(track, pagesOf), daysOfTrack, options)
   })
+}
+
+/** Gives each book the latest days that are left. Books and days are in order, the latest first. */
+function createReadings(books: TrackBook[], days: Day[], options: ReadingOptions): Reading[] {
+  const { track: { pagesPerDay, daysBetweenBooks = 0 }, random } = options
+  const estimateDayCount = (pages: number) => Math.max(1, Math.round(pages / pagesPerDay * random.between(0.8, 1.2)))
+  let remainingDays = days
+  return books.map(book => {
+    const dayCount = book.dayCount ?? estimateDayCount(book.lastPage)
+    const daysOfBook = remainingDays.slice(0, dayCount)
+    remainingDays = remainingDays.slice(dayCount + daysBetweenBooks)
+    return createReading(book, daysOfBook.reverse(), options)
+  })
+}
+
+function createReading(book: TrackBook, days: Day[], options: ReadingOptions): Reading {
+  const { title, rating, pageCount, lastPage, thisMorning } = book
+  const sessions = createSessions(days, lastPage, options)
+  const morningSession = thisMorning && createMorningSession(options.today, lastPage, thisMorning)
+  if (morningSession) sessions.push(morningSession)
+  const format = formatOf(options.track, options.random)
+  return { title, rating, pageCount, format, isFinished: lastPage === pageCount, sessions }
+}
+
+interface ReadingOptions {
+  reader: DemoReader
+  track: Track
+  isMainTrack: boolean
+  today: Day
+  random: SeededRandom
 }
 
 interface TrackBook {
@@ -106,36 +128,41 @@ function createMorningSession(
 const pagesPerMinute = 0.8
 const audioPagesPerMinute = 0.55
 
-interface SessionOptions {
-  reader: DemoReader
-  track: Track
-  isMainTrack: boolean
-  random: SeededRandom
-}
-
-/** Distributes the pages of a book over its days, with more of them at weekends. */
-function createSessions(days: Day[], pages: number, options: SessionOptions): DemoSession[] {
-  const { reader: { minMinutes }, track: { hour, format }, isMainTrack, random } = options
+/** Creates a session for each day, with more pages at weekends. */
+function createSessions(days: Day[], pages: number, options: ReadingOptions): DemoSession[] {
+  const { track: { hour }, random } = options
   const weights = days.map(day => random.between(0.6, 1.3) * (isWeekend(day) ? 1.5 : 1))
-  const totalWeight = weights.reduce((sum, weight) => sum + weight, 0)
-  let weightSoFar = 0
+  const endPages = distributePages(pages, weights)
   return days.map((day, index) => {
-    const startPage = Math.round(pages * weightSoFar / totalWeight)
-    weightSoFar += weights[index] ?? 0
-    const isLastDay = index === days.length - 1
-    const endPage = isLastDay ? pages : Math.round(pages * weightSoFar / totalWeight)
-    const speed = (format === 'audio' ? audioPagesPerMinute : pagesPerMinute) * random.between(0.85, 1.15)
-    // Almost every day, the reader spends at least the minimum time on the main book.
-    const reachesMinimum = isMainTrack && !random.happens(0.03)
-    const leastMinutes = reachesMinimum ? minMinutes + random.integer(0, 6) : 4
-    const minutes = Math.max(leastMinutes, (endPage - startPage) / speed)
+    const startPage = endPages[index - 1] ?? 0
+    const endPage = endPages[index] ?? pages
+    const minutes = chooseMinutes(endPage - startPage, options)
     const seconds = Math.round(minutes * 60) + random.integer(0, 50)
     const startedAt = chooseStartTime(day, hour, seconds, random)
     return { day, startedAt, seconds, startPage, endPage, timed: random.happens(0.9) }
   })
 }
 
-/** Returns a start time near the usual hour, sometimes on a weekend morning, and rarely at night. */
+/** Distributes pages over days in proportion to their weights. Returns the last page of each day. */
+function distributePages(pages: number, weights: number[]): number[] {
+  const totalWeight = weights.reduce((sum, weight) => sum + weight, 0)
+  let weightSoFar = 0
+  return weights.map(weight => {
+    weightSoFar += weight
+    return Math.round(pages * weightSoFar / totalWeight)
+  })
+}
+
+/** Returns how long a session takes. Almost every day, the reader spends the minimum time on the main book. */
+function chooseMinutes(pageCount: number, { reader, track, isMainTrack, random }: ReadingOptions): number {
+  const averageSpeed = track.format === 'audio' ? audioPagesPerMinute : pagesPerMinute
+  const minutesForPages = pageCount / (averageSpeed * random.between(0.85, 1.15))
+  const reachesDailyMinimum = isMainTrack && !random.happens(0.03)
+  const shortestSession = reachesDailyMinimum ? reader.minMinutes + random.integer(0, 6) : 4
+  return Math.max(shortestSession, minutesForPages)
+}
+
+/** Returns a time near the usual hour, or sometimes in the morning at weekends, and rarely late at night. */
 function chooseStartTime(day: Day, usualHour: number, seconds: number, random: SeededRandom): Date {
   let plannedHour = usualHour
   if (isWeekend(day) && random.happens(0.4)) plannedHour = 9.5

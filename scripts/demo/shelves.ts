@@ -17,15 +17,10 @@ export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, track
 
   for (const [index, [name, titles]] of Object.entries(shelves).entries()) {
     const createdAt = noonOf(addDays(today, -300 + 40 * index))
-    const [shelf] = await tx.insert(customShelves).values({ userId, name, createdAt }).returning()
-    const shelfId = shelf?.id ?? ''
-    await tx.insert(shelfBooks)
-      .values(titles.map((title, place) => ({ shelfId, place, userBookId: findBookId(title) })))
+    await addCustomShelf(tx, { userId, name, createdAt }, titles.map(findBookId))
   }
-
   const currentTitles = tracks.flatMap(({ current }) => current ? [current.title] : [])
-  await tx.insert(homeBooks)
-    .values(currentTitles.slice(0, 2).map((title, place) => ({ userId, place, userBookId: findBookId(title) })))
+  await addHomeBooks(tx, userId, currentTitles.slice(0, 2).map(findBookId))
   await saveTop5Lists(tx, userId, booksByRating, Number(today.slice(0, 4)))
   await arrangeByColour(tx, userId, booksByRating.filter(({ status }) => status === 'read'))
 }
@@ -37,6 +32,16 @@ interface ShelvedBook {
   rating: number | null
   tint: string | null
   year: number | null
+}
+
+async function addCustomShelf(tx: Db, newShelf: typeof customShelves.$inferInsert, bookIds: string[]) {
+  const [shelf] = await tx.insert(customShelves).values(newShelf).returning()
+  const shelfId = shelf?.id ?? ''
+  await tx.insert(shelfBooks).values(bookIds.map((userBookId, place) => ({ shelfId, place, userBookId })))
+}
+
+async function addHomeBooks(tx: Db, userId: string, bookIds: string[]) {
+  await tx.insert(homeBooks).values(bookIds.map((userBookId, place) => ({ userId, place, userBookId })))
 }
 
 /** Saves the five best books of each past year. */

@@ -5,8 +5,8 @@ import {
   clubMembers, clubs, friendRequests, friendships, groupReads, messageMarks, messages, pollOptions, polls, pollVotes,
   readMembers, recommendations,
 } from '../../server/db/schema'
-import * as talk from './talk'
-import type { DemoClub, Message, DemoSharedRead } from './talk'
+import * as socialData from './socialData'
+import type { DemoClub, Message, DemoSharedRead } from './socialData'
 import type { Catalogue } from './works'
 
 interface Society {
@@ -34,17 +34,21 @@ const timeDaysAgo = ({ today }: Society, daysAgo: number, time = '12:00') =>
 
 const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + minutes * 60_000)
 
-/** Adds friendships, friend requests and recommendations. */
+/** Adds friendships and friend requests. */
 export async function addFriends(society: Society) {
-  const { tx, catalogue } = society
-  await tx.insert(friendships).values(talk.friendships.flatMap(([one, other, daysAgo]) => {
+  const { tx } = society
+  await tx.insert(friendships).values(socialData.friendships.flatMap(([one, other, daysAgo]) => {
     const [userId, friendId, since] = [idOf(society, one), idOf(society, other), timeDaysAgo(society, daysAgo)]
     return [{ userId, friendId, since }, { userId: friendId, friendId: userId, since }]
   }))
-  await tx.insert(friendRequests).values(talk.friendRequests.map(([from, to, daysAgo]) => ({
+  await tx.insert(friendRequests).values(socialData.friendRequests.map(([from, to, daysAgo]) => ({
     fromId: idOf(society, from), toId: idOf(society, to), createdAt: timeDaysAgo(society, daysAgo),
   })))
-  await tx.insert(recommendations).values(talk.recommendations.map(recommendation => {
+}
+
+export async function addRecommendations(society: Society) {
+  const { tx, catalogue } = society
+  await tx.insert(recommendations).values(socialData.recommendations.map(recommendation => {
     const { from, to, title, daysAgo, text, suggestsBuddyRead = false, isDismissed } = recommendation
     return {
       fromId: idOf(society, from), toId: idOf(society, to), workId: catalogue.find(title).id, message: text,
@@ -56,8 +60,8 @@ export async function addFriends(society: Society) {
 
 /** Adds buddy reads, and clubs with their shared reads. */
 export async function addSharedReads(society: Society) {
-  for (const read of talk.buddyReads) await addSharedRead(society, read)
-  for (const club of talk.clubs) await addClub(society, club)
+  for (const read of socialData.buddyReads) await addSharedRead(society, read)
+  for (const club of socialData.clubs) await addClub(society, club)
 }
 
 async function addClub(society: Society, club: DemoClub) {
@@ -145,18 +149,23 @@ function calculateSchedule(society: Society, { chapters, chaptersPerWeek, starts
   }
 }
 
-/** Adds messages, and marks those from before yesterday as seen. */
 async function addMessages(society: Society, readId: string, members: string[], conversation: Message[]) {
-  const { tx } = society
   const newMessages = conversation
     .map(([topic, author, daysAgo, time, body]) =>
       ({ readId, topic, body, authorId: idOf(society, author), createdAt: timeDaysAgo(society, daysAgo, time) }))
     .sort((a, b) => Number(a.createdAt) - Number(b.createdAt))
-  const storedMessages = await tx.insert(messages).values(newMessages).returning()
+  const storedMessages = await society.tx.insert(messages).values(newMessages).returning()
+  await markOldMessagesSeen(society, readId, members, storedMessages)
+}
+
+/** Marks messages from before yesterday as seen by all members. The messages must be in chronological order. */
+async function markOldMessagesSeen(
+  society: Society, readId: string, members: string[], storedMessages: (typeof messages.$inferSelect)[],
+) {
   const seenMessages = storedMessages.filter(({ createdAt }) => createdAt < timeDaysAgo(society, 1, '00:00'))
   const lastSeenByTopic = new Map(seenMessages.map(({ topic, number }) => [topic, number]))
   if (!lastSeenByTopic.size) return
-  await tx.insert(messageMarks).values(members.flatMap(username => {
+  await society.tx.insert(messageMarks).values(members.flatMap(username => {
     const userId = idOf(society, username)
     return [...lastSeenByTopic].map(([topic, seenNumber]) => ({ userId, readId, topic, seenNumber }))
   }))

@@ -10,7 +10,7 @@ import { descriptions } from './descriptions'
 
 const coversFolder = new URL('../../art/covers/', import.meta.url)
 
-interface CoveredBook {
+interface BookWithCover {
   file: string
   title: string
   authors: string[]
@@ -24,8 +24,8 @@ interface CoveredBook {
 
 /** Adds the invented books that have covers. The catalogue already has the real ones. */
 export async function addInventedBooks(tx: Db) {
-  const coveredBooks = JSON.parse(await readFile(new URL('books.json', coversFolder), 'utf8')) as CoveredBook[]
-  const inventedBooks = coveredBooks.filter(book => book.invented)
+  const booksWithCovers = JSON.parse(await readFile(new URL('books.json', coversFolder), 'utf8')) as BookWithCover[]
+  const inventedBooks = booksWithCovers.filter(book => book.invented)
   const workIds = await addWorks(tx, inventedBooks.map((book, index) => ({
     title: book.title,
     authors: book.authors.map(name => ({ name })),
@@ -36,16 +36,18 @@ export async function addInventedBooks(tx: Db) {
     tags: book.tags,
     editions: inventEditions(book, index),
   })))
-  await Promise.all(inventedBooks.map(async ({ file }, index) => {
-    const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, coversFolder)))
-    if (!picture) throw new Error(`${file} isn't a picture.`)
-    const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
-    await tx.update(works).set({ coverId }).where(eq(works.id, workIds[index] ?? ''))
-  }))
+  await Promise.all(inventedBooks.map(({ file }, index) => addCover(tx, workIds[index] ?? '', file)))
+}
+
+async function addCover(tx: Db, workId: string, file: string) {
+  const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, coversFolder)))
+  if (!picture) throw new Error(`${file} isn't a picture.`)
+  const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
+  await tx.update(works).set({ coverId }).where(eq(works.id, workId))
 }
 
 /** Every second book has an edition, so that the demo has works with and without one. */
-const inventEditions = ({ original_language: language, year, pages }: CoveredBook, index: number) =>
+const inventEditions = ({ original_language: language, year, pages }: BookWithCover, index: number) =>
   index % 2 === 0 ? [{ isbn: unusedIsbn(index), language, year, pages }] : []
 
 /** Adds descriptions of the books that visitors of the demo are likely to open. */
