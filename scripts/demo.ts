@@ -5,7 +5,7 @@ import { startServer } from './support/server.ts'
 
 console.log('Creating the demo data...')
 const { address } = await startServer({
-  command: ['scripts/start.mjs'],
+  nodeArguments: ['scripts/start.mjs'],
   dataDir: await playgroundDemoFolder(),
   // This isn't the port of `npm start`, so that both can run.
   port: Number(process.env.PORT ?? 3001),

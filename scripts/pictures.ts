@@ -45,7 +45,7 @@ try {
   for (const picture of pictures) await takePicture(browser, ruvo.address, picture)
 } finally {
   await Promise.all([browser.close(), ruvo.stop()])
-  await (await data).discard()
+  await (await data).keepAsTemplateOrDelete()
 }
 
 async function takePicture(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {

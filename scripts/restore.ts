@@ -14,21 +14,22 @@ if (!existsSync(file)) exitWithError(`The file ${file} doesn't exist.`)
 if (!await isDump(file)) exitWithError(`${file} isn't a complete backup of Ruvo.`)
 
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
-  const earlierFolder = databaseUrl ? await restoreInto({ url: databaseUrl }) : await replaceFolder(join(dataDir, 'db'))
+  const earlierFolder = databaseUrl ? await restoreInto({ url: databaseUrl }) : await restoreFolder(join(dataDir, 'db'))
   console.log(`Restored the data from ${file}.`)
   if (earlierFolder) console.log(`Your earlier data is in ${earlierFolder}. Delete it when you no longer need it.`)
 })
 
 /** Replaces the database folder once the restored one is complete. Returns the new path of the earlier one. */
-async function replaceFolder(folder: string) {
+async function restoreFolder(folder: string) {
   const unfinishedFolder = `${folder}-restoring`
+  const finishedFolder = restoredFolder(folder)
   const deleteFolder = (path: string) => rmSync(path, { recursive: true, force: true })
   deleteFolder(unfinishedFolder)
   // Clean up after an interruption or a full disk, too.
   process.once('exit', () => deleteFolder(unfinishedFolder))
   await restoreInto({ folder: unfinishedFolder })
-  deleteFolder(restoredFolder(folder))
-  await rename(unfinishedFolder, restoredFolder(folder))
+  deleteFolder(finishedFolder)
+  await rename(unfinishedFolder, finishedFolder)
   return swapInRestoredFolder(folder)
 }
 

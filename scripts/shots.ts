@@ -50,7 +50,7 @@ try {
   await takeAllScreenshots(browser, ruvo?.address ?? options.url ?? '')
 } finally {
   await Promise.all([browser.close(), ruvo?.stop()])
-  await (await data)?.discard()
+  await (await data)?.keepAsTemplateOrDelete()
 }
 
 /** Takes screenshots in each width, and prints the path of their contact sheet with the errors of the pages. */

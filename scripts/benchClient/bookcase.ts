@@ -13,7 +13,7 @@ const pausesMs = { calmly: 1200, quickly: 200 }
 /** Measures how soon a bookcase with 5,000 books appears, and how long turning its cases blocks the page. */
 export async function measureBookcase(browser: Browser): Promise<Measurement[]> {
   const data = await createTemporaryData({ demo: true })
-  const ruvo = await startServer({ command: ['scripts/start.mjs'], dataDir: data.folder, settings: offlineSettings })
+  const ruvo = await startServer({ nodeArguments: ['scripts/start.mjs'], dataDir: data.folder, settings: offlineSettings })
   const measurements: Measurement[] = []
   try {
     for (const width of [390, 1280]) {
@@ -29,7 +29,7 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
     }
   } finally {
     await ruvo.stop()
-    await data.discard()
+    await data.keepAsTemplateOrDelete()
   }
   return measurements
 }
@@ -50,19 +50,23 @@ const markLoadingTimes = `
     observer.disconnect()
   }).observe(document, { childList: true, subtree: true })`
 
-/** Opens the bookcase, and holds back its books until the rest of the page is ready. */
 async function openBookcase(context: BrowserContext) {
   const page = await context.newPage()
   await page.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
   await page.addInitScript({ content: markLoadingTimes })
-  await page.route('**/shelf/books?tab=read', async route => {
-    await page.locator('.area [aria-busy]').waitFor()
-    await route.continue()
-  })
+  await delayBooksUntilPlaceholderShows(page)
   await page.goto('/shelf')
   await page.locator('.case .book').first().waitFor()
   await waitUntilIdle(page)
   return page
+}
+
+/** Holds back the books until the rest of the page is ready, so that only drawing them is measured. */
+async function delayBooksUntilPlaceholderShows(page: Page) {
+  await page.route('**/shelf/books?tab=read', async route => {
+    await page.locator('.area [aria-busy]').waitFor()
+    await route.continue()
+  })
 }
 
 async function measureFirstCase(page: Page): Promise<Measurement> {

@@ -18,7 +18,7 @@ export async function measureSlowestFrame(
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
   await animate()
   const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] }
-  return { title: `${title}, the slowest frame`, durationMs: Math.max(...frameDurationsMs(traceEvents)), maxMs: maxFrameMs }
+  return { title: `${title}, the slowest frame`, durationMs: Math.max(...workPerFrameMs(traceEvents)), maxMs: maxFrameMs }
 }
 
 /** An event in Chromium's trace of a page. */
@@ -38,24 +38,28 @@ const scriptAndLayout = new Set([
 ])
 
 /** Returns how long scripts and layout took in each frame that had any. */
-function frameDurationsMs(events: TraceEvent[]): number[] {
-  const animationFrame = events.find(({ name }) => name === 'FireAnimationFrame')
-  const mainThreadEvents = events
-    .filter(({ pid, tid }) => pid === animationFrame?.pid && tid === animationFrame.tid)
-    .sort((a, b) => a.ts - b.ts)
-  const durationsMs: number[] = []
+function workPerFrameMs(events: TraceEvent[]): number[] {
+  const framesMs: number[] = []
   let workMicroseconds = 0
   let outerEventEnd = 0
-  for (const { name, ts: start, dur: duration = 0, tdur: cpuTime = duration } of mainThreadEvents) {
+  for (const { name, ts: start, dur: duration = 0, tdur: cpuTime = duration } of findMainThreadEvents(events)) {
     const endsFrame = name === 'Layerize'
     const isNested = start < outerEventEnd
     if (endsFrame) {
-      if (workMicroseconds > 0) durationsMs.push(workMicroseconds / 1000)
+      if (workMicroseconds > 0) framesMs.push(workMicroseconds / 1000)
       workMicroseconds = 0
     } else if (scriptAndLayout.has(name) && !isNested) {
       workMicroseconds += cpuTime
       outerEventEnd = start + duration
     }
   }
-  return durationsMs
+  return framesMs
+}
+
+/** Returns the events of the thread that draws animations, in chronological order. */
+function findMainThreadEvents(events: TraceEvent[]): TraceEvent[] {
+  const animationFrame = events.find(({ name }) => name === 'FireAnimationFrame')
+  return events
+    .filter(({ pid, tid }) => pid === animationFrame?.pid && tid === animationFrame.tid)
+    .sort((a, b) => a.ts - b.ts)
 }

@@ -9,19 +9,10 @@ import { measureSlowestFrame, type Measurement } from './frames.ts'
 
 /** Measures fast scrolling in a long list. */
 export async function measureScrolling(browser: Browser): Promise<Measurement[]> {
-  const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
-  const viteOptions = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
-  await build({
-    ...viteOptions,
-    publicDir: false,
-    resolve: { alias },
-    plugins: [vue()],
-    build: { outDir, emptyOutDir: true, rollupOptions: { input: join(root, 'client/workbench/list/bench.html') } },
-  })
-  const server = await preview({ ...viteOptions, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  const listPage = await serveListPage()
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
   try {
-    await page.goto(`${server.resolvedUrls?.local[0]}workbench/list/bench.html`)
+    await page.goto(listPage.address)
     await page.getByTestId('long-list').waitFor()
     const devtools = await page.context().newCDPSession(page)
     const scroll = (pixels: number) => devtools.send('Input.synthesizeScrollGesture', {
@@ -33,6 +24,24 @@ export async function measureScrolling(browser: Browser): Promise<Measurement[]>
       await scroll(-15_000)
     })]
   } finally {
-    await Promise.all([page.close(), server.close(), rm(outDir, { recursive: true, force: true })])
+    await Promise.all([page.close(), listPage.stop()])
+  }
+}
+
+/** Builds and serves a page that shows nothing but a long list. */
+async function serveListPage() {
+  const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
+  const viteOptions = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
+  await build({
+    ...viteOptions,
+    publicDir: false,
+    resolve: { alias },
+    plugins: [vue()],
+    build: { outDir, emptyOutDir: true, rollupOptions: { input: join(root, 'client/workbench/list/bench.html') } },
+  })
+  const server = await preview({ ...viteOptions, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  return {
+    address: `${server.resolvedUrls?.local[0]}workbench/list/bench.html`,
+    stop: () => Promise.all([server.close(), rm(outDir, { recursive: true, force: true })]),
   }
 }

@@ -54,20 +54,23 @@ interface SqlName {
 function findUnknownNames(texts: SqlText[]): SqlName[] {
   const aliases = findAliases(texts)
   const knownNames = new Set([...columnsByTable.keys(), ...columnsOfUsedTables(texts), ...aliases])
-  const isKnownColumn = (tableOrAlias: string, column: string) => {
-    const tableColumns = columnsByTable.get(tableOrAlias)
-    if (tableColumns) return tableColumns.has(column)
-    return allColumns.has(column) || aliases.has(column) // An alias can stand for any table or subquery.
-  }
-
   return texts.flatMap(({ sql, start }) => {
     const unknownColumns = [...sql.matchAll(qualifiedName)]
-      .filter(([, tableOrAlias = '', column = '']) => !isKnownColumn(tableOrAlias, column))
+      .filter(([, tableOrAlias = '', column = '']) => !isKnownColumn(tableOrAlias, column, aliases))
     const unknownNames = [...sql.matchAll(unqualifiedName)].filter(([name]) => !knownNames.has(name))
     return [...unknownColumns, ...unknownNames].map(({ 0: name, index }) => ({ name, start: start + index }))
   })
 }
 
+function isKnownColumn(tableOrAlias: string, column: string, aliases: Set<string>): boolean {
+  const tableColumns = columnsByTable.get(tableOrAlias)
+  if (tableColumns) return tableColumns.has(column)
+  // The alias of a table or subquery can stand for any of them, and a subquery can have columns with aliases.
+  const isColumnAlias = aliases.has(column)
+  return isColumnAlias || allColumns.has(column)
+}
+
+/** Returns the aliases of tables, subqueries and columns. */
 function findAliases(texts: SqlText[]): Set<string> {
   const definitions = texts.flatMap(({ sql }) => aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)]))
   return new Set(definitions.map(([, alias = '']) => alias))

@@ -15,12 +15,12 @@ export async function startDevelopmentServers(options: DevelopmentOptions): Prom
   const { dataDir, port = await findFreePort(), settings, watch = false } = options
   const address = `http://127.0.0.1:${port}`
   const serverPort = await findFreePort()
-  // Only the address of the client is meant to be opened.
+  // Hide the address of the Ruvo server, since developers should open that of the client.
   const printUnlessServerAddress = (text: string) => {
     if (!text.includes(`:${serverPort}`)) process.stdout.write(text)
   }
   const server = restartableServer(async () => startServer({
-    command: ['--import', 'tsx', 'server/main.ts'],
+    nodeArguments: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
     settings: { WEB_ORIGIN: address, ...settings },
@@ -72,10 +72,10 @@ function restartableServer(startServer: () => Promise<RunningServer>) {
     /** Starts the server, and stops the running one first. */
     start() {
       const startId = ++latestStartId
-      latestStart = runningServer().then(async server => {
-        const willRestartAgain = startId < latestStartId
-        if (willRestartAgain) return server
-        await server?.stop()
+      latestStart = runningServer().then(async earlierServer => {
+        const isOutdated = startId < latestStartId // The next start replaces the server.
+        if (isOutdated) return earlierServer
+        await earlierServer?.stop()
         return startServer()
       })
       return latestStart

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -16,8 +16,7 @@ export const offlineSettings = {
 }
 
 interface ServerOptions {
-  /** Arguments for Node.js. */
-  command: string[]
+  nodeArguments: string[]
   dataDir: string
   port?: number
   settings?: Record<string, string>
@@ -26,10 +25,10 @@ interface ServerOptions {
 }
 
 /** Starts a server in another process, and waits until it responds. The server ends with this process at the latest. */
-export async function startServer({ command, dataDir, port, settings, print }: ServerOptions): Promise<RunningServer> {
-  port ??= await findFreePort()
+export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const { nodeArguments, dataDir, port = await findFreePort(), settings, print } = options
   const address = `http://127.0.0.1:${port}`
-  const server = spawn(process.execPath, command, {
+  const server = spawn(process.execPath, nodeArguments, {
     env: { ...process.env, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir, ...settings },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
@@ -48,16 +47,19 @@ export async function startServer({ command, dataDir, port, settings, print }: S
     await wait(50)
   }
 
-  return {
-    address,
-    async stop() {
-      if (server.exitCode === null) {
-        server.kill('SIGTERM')
-        await Promise.race([once(server, 'exit'), wait(5000, null, { ref: false }).then(kill)])
-      }
-      process.off('exit', kill)
-    },
+  const stop = async () => {
+    await stopProcess(server)
+    process.off('exit', kill)
   }
+  return { address, stop }
+}
+
+/** Lets a process finish its work, but kills it after five seconds. */
+async function stopProcess(child: ChildProcess) {
+  if (child.exitCode !== null) return
+  child.kill('SIGTERM')
+  const killLater = wait(5000, null, { ref: false }).then(() => child.kill('SIGKILL'))
+  await Promise.race([once(child, 'exit'), killLater])
 }
 
 const isResponding = (address: string) => fetch(`${address}/api/version`).then(response => response.ok, () => false)

@@ -6,8 +6,8 @@ import { emptyDatabaseFolder, demoTemplateFolder } from './demoData.ts'
 
 interface PreparedData {
   folder: string
-  /** Deletes the folder. Call this after the server has stopped. */
-  discard: () => Promise<void>
+  /** Call this after the server has stopped. */
+  keepAsTemplateOrDelete: () => Promise<void>
 }
 
 /** Creates a temporary data folder by copying a template, since creating a database takes seconds. */
@@ -17,9 +17,9 @@ export async function createTemporaryData({ demo }: { demo: boolean }): Promise<
   if (existsSync(template)) await cp(template, folder, { recursive: true })
   return {
     folder,
-    async discard() {
-      const isFirstRun = !existsSync(template)
-      if (isFirstRun) await saveAsTemplate(folder, template)
+    async keepAsTemplateOrDelete() {
+      const isTemplateMissing = !existsSync(template)
+      if (isTemplateMissing) await saveAsTemplate(folder, template)
       await rm(folder, { recursive: true, force: true })
     },
   }

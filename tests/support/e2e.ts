@@ -16,8 +16,8 @@ interface Fixtures {
 /** An end-to-end test in a browser, against the built app. */
 export const e2e = test.extend<Fixtures>({
   address: async ({}, use) => use(inject('address')),
-  page: async ({ address, task }, use) => providePhonePage({ address, task, runTest: use }),
-  otherPage: async ({ address, task }, use) => providePhonePage({ address, task, runTest: use, suffix: '-other' }),
+  page: async ({ address, task }, use) => runTestOnPhonePage({ address, task, runTest: use }),
+  otherPage: async ({ address, task }, use) => runTestOnPhonePage({ address, task, runTest: use, suffix: '-other' }),
 })
 
 /** Runs the tests of this file in a browser with a camera. */
@@ -40,7 +40,7 @@ interface PhoneOptions {
 }
 
 /** Runs a test with a page at the size of a phone. Afterwards, saves a screenshot if the test has failed. */
-async function providePhonePage({ address, task, runTest, suffix = '' }: PhoneOptions) {
+async function runTestOnPhonePage({ address, task, runTest, suffix = '' }: PhoneOptions) {
   browser ??= connectToBrowser()
   const context = await (await browser).newContext({
     baseURL: address,
@@ -50,15 +50,17 @@ async function providePhonePage({ address, task, runTest, suffix = '' }: PhoneOp
   })
   context.setDefaultTimeout(30_000)
   const page = await context.newPage()
-  // Tests may cause responses with a status of 4xx, but no other errors.
-  const errors = collectPageErrors(page, 500)
+  const minErrorStatus = 500 // Tests may cause responses with a status of 4xx.
+  const errors = collectPageErrors(page, minErrorStatus)
 
   await runTest(page) // This doesn't throw if the test fails.
 
   const hasFailed = task.result?.state === 'fail'
-  if (hasFailed) {
-    await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}${suffix}.png` }).catch(() => {})
-  }
+  if (hasFailed) await saveFailureScreenshot(page, `${task.name.replace(/\W+/g, '-')}${suffix}`)
   await context.close()
   expect(errors, 'unexpected errors on the page').toEqual([])
+}
+
+async function saveFailureScreenshot(page: Page, name: string) {
+  await page.screenshot({ path: `shots/failed/${name}.png` }).catch(() => {})
 }

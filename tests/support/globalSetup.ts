@@ -34,8 +34,8 @@ export default async function setUp(project: TestProject) {
 
   try {
     await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', buildFolder])
-    const command = [`${buildFolder}/server/main.js`]
-    const server = await startServer({ command, dataDir: dataFolder, settings: offlineSettings })
+    const nodeArguments = [`${buildFolder}/server/main.js`]
+    const server = await startServer({ nodeArguments, dataDir: dataFolder, settings: offlineSettings })
     cleanUps.push(server.stop)
     const launchBrowser = async (executablePath: string, options: string[] = []) => {
       const browser = await chromium.launchServer({ executablePath, args: options })
