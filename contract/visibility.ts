@@ -1,6 +1,6 @@
 import { visibilities, type Visibility } from './keys'
 
-/** People who may see something, in addition to its owner. */
+/** Other readers and guests who may see something that belongs to a reader. */
 export type Audience = 'everybody' | 'friends' | 'nobody'
 
 /** The audience of each level. SQL functions such as `is_for_others` repeat these rules, and a test compares them. */

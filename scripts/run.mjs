@@ -1,4 +1,4 @@
-// Runs one of the TypeScript files in this folder, such as `node scripts/run.mjs dev`.
+// Runs a TypeScript file of this folder. For example, `node scripts/run.mjs dev` runs `dev.ts`.
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()

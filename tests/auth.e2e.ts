@@ -116,7 +116,7 @@ e2e('replaces a forgotten password through an emailed link that works once, and 
   await page.getByText('This link has expired. Ask for a new one.').waitFor()
 })
 
-e2e('offers the sign-in page if the response to a new password was lost, even if another reader is signed in', async ({
+e2e('offers the sign-in page if the connection breaks while a new password is saved, even if another reader is signed in', async ({
   page, address,
 }) => {
   const account = { email: 'cut@reader.example', username: 'cut', displayName: 'Cut', password: 'the old password' }

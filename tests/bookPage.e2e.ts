@@ -11,7 +11,7 @@ async function holdBack(page: Page, address: string) {
   return release
 }
 
-e2e('shows the title of the reader\'s book before its details load, replaces its cover, and removes it', async ({ page }) => {
+e2e('shows a book\'s title before its details load, replaces a reported cover, and removes the book', async ({ page }) => {
   const call = await signUp(page, 'bookpage')
   const { id, title } = await findBook(call, 'Wuthering Heights')
   const releaseResponse = await holdBack(page, `**/api/books/${id}`)

@@ -174,7 +174,7 @@ e2e('changes the page count of a finished book, and starts a reread', async ({ p
   await expect.poll(() => call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1, progressPage: 30 }])
 })
 
-e2e('ends the session of an audiobook at a percentage, and counts it offline at once', async ({ page }) => {
+e2e('ends the session of an audiobook at a percentage, and counts it immediately while offline', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const sessionLink = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
   // Yesterday evening, so that midnight doesn't split the session.

@@ -156,7 +156,7 @@ const cases: [string, SessionCase][] = [
   }, minutes: 17 }],
 ]
 
-e2e.for(cases)('counts the minutes of a session once if %s', async ([name, sessionCase], { page }) => {
+e2e.for(cases)('counts the minutes of a session only once if %s', async ([name, sessionCase], { page }) => {
   const { startsAt = lastEvening(21), end, minutes = 12, progressPage = 0 } = sessionCase
   const { call, id } = await startBook(page, `session.${cases.findIndex(([otherName]) => otherName === name)}`)
   await page.clock.install({ time: startsAt })

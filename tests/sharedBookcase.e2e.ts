@@ -14,7 +14,7 @@ async function newVisitor(page: Page, address: string) {
 const bookNames = (page: Page) => page.locator('[data-id]').evaluateAll(books =>
   books.map(book => book.getAttribute('aria-label')).sort())
 
-e2e('shows only public books behind a share link, which stops working once it is renewed', async ({ page, address }) => {
+e2e('shows only public books behind a share link, and disables the link when the reader renews it', async ({ page, address }) => {
   const call = await signUp(page, 'caseowner')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
   await addBook(call, 'Emma', { status: 'tbr' })
@@ -85,7 +85,7 @@ e2e('returns a guest to the shared bookcase after signing in, to add books from 
   await page.getByTestId('case-open').waitFor()
 })
 
-e2e('adds the book that a guest has chosen once the guest signs in, even if the link was renewed', async ({ page, address }) => {
+e2e('after signing in, adds the book that was chosen as a guest, even if the share link was renewed', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'changeable')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })

@@ -58,7 +58,7 @@ e2e('reports the contract version that the client expects', async ({ address }) 
   expect(await response.json()).toMatchObject({ contract: 1 })
 })
 
-e2e('sends headers that forbid framing and hide the address from other sites', async ({ address }) => {
+e2e('sends headers that forbid framing, and that hide the address of the page from other sites', async ({ address }) => {
   for (const path of ['/reset-password?token=1', '/favicon.ico', '/api/me', '/api/covers/none.jpg']) {
     const { headers } = await fetch(`${address}${path}`)
     expect([headers.get('X-Frame-Options'), headers.get('Referrer-Policy')], path).toEqual(['SAMEORIGIN', 'same-origin'])

@@ -30,7 +30,7 @@ export interface DayStamp {
   date: Day
   minutes: number
   state: DayState
-  /** Set for `stamp` and `freeze`. */
+  /** Only set if `state` is `stamp` or `freeze`. */
   kind: StampDesign | null
 }
 
@@ -157,7 +157,7 @@ export interface RecapBook {
   minutes: number
   pages: number
   finished: boolean
-  /** As in `BookBrief`. */
+  /** Whether the book may appear in share images. Missing from older servers. */
   shareable?: boolean
 }
 
