@@ -93,7 +93,7 @@ async function addReadings({ tx, userId, reader, today, readings, createBook }: 
   for (const reading of sortReadings(readings)) {
     const last = lastSession(reading)
     setClock(endOf(last))
-    const book = createBookOnTbr(reading, createBook, random)
+    const book = createBookOfReading(reading, createBook, random)
     await addReading(tx, book, reading)
     if (reading.isFinished) await addReview(tx, book.id, reader.reviews?.[reading.title])
 
@@ -107,7 +107,7 @@ async function addReadings({ tx, userId, reader, today, readings, createBook }: 
 }
 
 /** Creates the book of a reading. Most books are on the TBR for a while before they are started. */
-function createBookOnTbr(reading: Reading, createBook: DemoLibrary['createBook'], random: SeededRandom): NewBook {
+function createBookOfReading(reading: Reading, createBook: DemoLibrary['createBook'], random: SeededRandom): NewBook {
   const daysOnTbr = random.happens(0.7) ? random.integer(3, 160) : 0
   const book = createBook(reading.title, addDays(firstDay(reading), -daysOnTbr))
   return { ...book, tbrOn: daysOnTbr ? book.addedOn : null, scanned: random.happens(0.1) }
