@@ -21,7 +21,6 @@ export async function measureReadRequests(folder: string, usernames: string[], o
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
 }
 
-/** Measures the requests of one reader, and prints a table. */
 async function measureReader({ db, app, recorder }: Benchmark, username: string, onlyPaths: string[]) {
   const measuresAllPaths = onlyPaths.length === 0
   const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }

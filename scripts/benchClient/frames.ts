@@ -56,7 +56,6 @@ function workPerFrameMs(events: TraceEvent[]): number[] {
   return framesMs
 }
 
-/** Returns the events of the thread that draws animations, in chronological order. */
 function findMainThreadEvents(events: TraceEvent[]): TraceEvent[] {
   const animationFrame = events.find(({ name }) => name === 'FireAnimationFrame')
   return events

@@ -28,7 +28,6 @@ export async function measureScrolling(browser: Browser): Promise<Measurement[]>
   }
 }
 
-/** Builds and serves a page that shows nothing but a long list. */
 async function serveListPage() {
   const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
   const viteOptions = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const

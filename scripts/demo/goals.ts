@@ -16,7 +16,6 @@ export async function setGoals(tx: Db, userId: string, { goals = [], joinedDaysA
   await startCountChallenges(tx, userId, yearlyGoals.map(({ year }) => year), joinedOn)
 }
 
-/** Starts a challenge for the number of books in each year. */
 async function startCountChallenges(tx: Db, userId: string, years: number[], joinedOn: Day) {
   await tx.insert(challenges).values(years.map(year => {
     const usualStart = `${year}-01-02`

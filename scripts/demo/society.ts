@@ -34,7 +34,6 @@ const timeDaysAgo = ({ today }: Society, daysAgo: number, time = '12:00') =>
 
 const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + minutes * 60_000)
 
-/** Adds friendships and friend requests. */
 export async function addFriends(society: Society) {
   const { tx } = society
   await tx.insert(friendships).values(socialData.friendships.flatMap(([one, other, daysAgo]) => {

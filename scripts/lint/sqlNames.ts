@@ -70,7 +70,6 @@ function isKnownColumn(tableOrAlias: string, column: string, aliases: Set<string
   return isColumnAlias || allColumns.has(column)
 }
 
-/** Returns the aliases of tables, subqueries and columns. */
 function findAliases(texts: SqlText[]): Set<string> {
   const definitions = texts.flatMap(({ sql }) => aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)]))
   return new Set(definitions.map(([, alias = '']) => alias))
