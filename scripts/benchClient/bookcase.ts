@@ -61,7 +61,7 @@ async function openBookcase(context: BrowserContext) {
   return page
 }
 
-/** Holds back the books until the rest of the page is ready, so that only drawing them is measured. */
+/** Holds back the books until the rest of the page is ready, so that the measurement leaves that out. */
 async function delayBooksUntilPlaceholderShows(page: Page) {
   await page.route('**/shelf/books?tab=read', async route => {
     await page.locator('.area [aria-busy]').waitFor()

@@ -5,6 +5,7 @@ import { awardBadges } from '../../server/badges/award'
 import { addWorks } from '../../server/books/works'
 import { setClock } from '../../server/clock'
 import { firstRow, type Db } from '../../server/db'
+import { works } from '../../server/db/schema'
 import { noonOf } from './library'
 
 const collectionSize = 5000
@@ -28,12 +29,10 @@ const magazineIssues = magazines.flatMap(({ title, firstYear, issuesPerYear, iss
 
 /** Fills a reader's library up to 5,000 books, as if they had been imported last week. */
 export async function addImportedCollection(tx: Db, userId: string, today: Day) {
-  const counts = await firstRow<{ works: number, books: number }>(tx, sql`select
-    (select count(*)::int from works) as works,
-    (select count(*)::int from user_books where user_id = ${userId} and reread_index = 0) as books`)
-  const { works: workCount = 0, books: bookCount = 0 } = counts ?? {}
-  const missingWorkCount = Math.max(0, collectionSize - workCount)
-  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
+  await addMissingWorks(tx)
+  const ownBooks = await firstRow<{ count: number }>(tx, sql`
+    select count(*)::int as count from user_books where user_id = ${userId} and reread_index = 0`)
+  const missingBookCount = collectionSize - (ownBooks?.count ?? 0)
 
   const importedOn = addDays(today, -6)
   setClock(noonOf(importedOn))
@@ -41,7 +40,7 @@ export async function addImportedCollection(tx: Db, userId: string, today: Day) 
     with chosen_works as (
       select id, coalesce(pages, 200) as pages, abs(hashtext(title)) as hash
       from works where id not in (select work_id from user_books where user_id = ${userId})
-      order by hash limit ${collectionSize - bookCount}
+      order by hash limit ${missingBookCount}
     ), books as (
       select *, ${importedOn}::date - hash % ${collectingDays}::int as added_on,
         hash % 4 = 0 as is_rated, hash % 5 > 0 as has_finish_date,
@@ -58,4 +57,10 @@ export async function addImportedCollection(tx: Db, userId: string, today: Day) 
     from books`)
   await awardBadges(tx, userId, { today: importedOn, fromImport: true })
   setClock(null)
+}
+
+/** Adds magazine issues until the catalogue has enough works for the collection. */
+async function addMissingWorks(tx: Db) {
+  const missingWorkCount = Math.max(0, collectionSize - await tx.$count(works))
+  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
 }

@@ -78,10 +78,10 @@ async function addImportedBooks({ tx, userId, reader, joinedOn, readings, create
   setClock(noonOf(joinedOn))
   await tx.insert(userBooks).values(importedBooks.map(({ row }) => row))
   await awardBadges(tx, userId, { today: joinedOn, fromImport: true })
-  // If a book has also been finished after the import, its review belongs to that reading.
-  const titlesFinishedLater = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
+  // If a book has also been finished with reading sessions, its review belongs to that reading.
+  const titlesOfFinishedReadings = new Set(readings.filter(({ isFinished }) => isFinished).map(({ title }) => title))
   for (const { title, row } of importedBooks) {
-    if (!titlesFinishedLater.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
+    if (!titlesOfFinishedReadings.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
   }
 }
 

@@ -65,7 +65,7 @@ function findUnknownNames(texts: SqlText[]): SqlName[] {
 function isKnownColumn(tableOrAlias: string, column: string, aliases: Set<string>): boolean {
   const tableColumns = columnsByTable.get(tableOrAlias)
   if (tableColumns) return tableColumns.has(column)
-  // The alias of a table or subquery can stand for any of them, and a subquery can have columns with aliases.
+  // An alias can stand for any table, or for a subquery whose columns have aliases, too.
   const isColumnAlias = aliases.has(column)
   return isColumnAlias || allColumns.has(column)
 }

@@ -19,17 +19,20 @@ export async function createTemporaryData({ demo }: { demo: boolean }): Promise<
     folder,
     async keepAsTemplateOrDelete() {
       const isTemplateMissing = !existsSync(template)
-      if (isTemplateMissing) await saveAsTemplate(folder, template)
-      await rm(folder, { recursive: true, force: true })
+      if (isTemplateMissing) await moveToTemplates(folder, template)
+      else await deleteFolder(folder)
     },
   }
 }
 
-/** Saves the database of the first run as a template for later runs, and deletes older templates. */
-async function saveAsTemplate(folder: string, template: string) {
+const deleteFolder = (folder: string) => rm(folder, { recursive: true, force: true })
+
+/** Keeps the database of the first run as a template for later runs, and deletes older templates. */
+async function moveToTemplates(folder: string, template: string) {
   const olderTemplates = (await readdir('shots')).filter(name => name.startsWith('.data-'))
   const unfinishedFolder = `${template}-${process.pid}`
   await cp(folder, unfinishedFolder, { recursive: true })
   await rename(unfinishedFolder, template)
-  for (const name of olderTemplates) await rm(join('shots', name), { recursive: true, force: true })
+  await deleteFolder(folder)
+  for (const name of olderTemplates) await deleteFolder(join('shots', name))
 }
