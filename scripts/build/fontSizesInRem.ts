@@ -9,6 +9,8 @@ export const fontSizesInRem = (): Plugin => ({
   transform: {
     filter: { id: /\.css$/ },
     handler: styles => styles.replace(fontProperties, (_, property: string, value: string) =>
-      property + value.replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / 16}rem`)),
+      property + pixelsToRem(value)),
   },
 })
+
+const pixelsToRem = (value: string) => value.replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / 16}rem`)

@@ -34,7 +34,7 @@ function findReadingDays({ username, breaks = [] }: DemoReader, today: Day): Day
   const days = Array.from({ length: maxHistoryDays }, (_, index) => addDays(today, -1 - index))
   return days.filter(day => {
     const daysAgo = daysBetween(day, today)
-    const isInBreak = breaks.some(([from, to]) => daysAgo <= from && daysAgo >= to)
+    const isInBreak = breaks.some(([start, end]) => daysAgo <= start && daysAgo >= end)
     const [month, dayOfMonth] = [day.slice(0, 7), Number(day.slice(8))]
     return !isInBreak && !daysOffInMonth(username, month).includes(dayOfMonth)
   })
@@ -59,10 +59,10 @@ export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (ti
 }
 
 /** Gives each book the latest days that are left. Books and days are in order, the latest first. */
-function createReadings(books: TrackBook[], days: Day[], options: ReadingOptions): Reading[] {
+function createReadings(books: TrackBook[], daysNewestFirst: Day[], options: ReadingOptions): Reading[] {
   const { track: { pagesPerDay, daysBetweenBooks = 0 }, random } = options
   const estimateDayCount = (pages: number) => Math.max(1, Math.round(pages / pagesPerDay * random.between(0.8, 1.2)))
-  let remainingDays = days
+  let remainingDays = daysNewestFirst
   return books.map(book => {
     const dayCount = book.dayCount ?? estimateDayCount(book.lastPage)
     const daysOfBook = remainingDays.slice(0, dayCount)

@@ -30,7 +30,8 @@ export async function startDevelopmentServers(options: DevelopmentOptions): Prom
   const tryToStart = () => server.start().catch(() => {})
 
   const client = await startVite(port, serverPort, watch ? [watchServerSources(tryToStart)] : [])
-  await (watch ? tryToStart() : server.start())
+  if (watch) await tryToStart()
+  else await server.start()
   return { address, stop: async () => { await Promise.all([client.close(), server.stop()]) } }
 }
 
