@@ -29,7 +29,7 @@ e2e('shows only public books behind a share link, and disables the link when the
   const { token } = await call('GET', '/share-link')
 
   const guest = await newVisitor(page, address)
-  const guestErrors = collectPageErrors(guest, 400)
+  const guestErrors = collectPageErrors(guest, { minErrorStatus: 400 })
   await guest.goto(`/k/${token}`)
   await guest.getByTestId('case-summary').getByText('1 book on 1 shelf').waitFor()
   expect(await bookNames(guest)).toEqual(['Dracula, Bram Stoker'])

@@ -36,11 +36,17 @@ export async function addImportedCollection(tx: Db, userId: string, today: Day) 
 
   const importedOn = addDays(today, -6)
   setClock(noonOf(importedOn))
+  await importBooks(tx, userId, missingBookCount, importedOn)
+  await awardBadges(tx, userId, { today: importedOn, fromImport: true })
+  setClock(null)
+}
+
+async function importBooks(tx: Db, userId: string, count: number, importedOn: Day) {
   await tx.execute(sql`
     with chosen_works as (
       select id, coalesce(pages, 200) as pages, abs(hashtext(title)) as hash
       from works where id not in (select work_id from user_books where user_id = ${userId})
-      order by hash limit ${missingBookCount}
+      order by hash limit ${count}
     ), books as (
       select *, ${importedOn}::date - hash % ${collectingDays}::int as added_on,
         hash % 4 = 0 as is_rated, hash % 5 > 0 as has_finish_date,
@@ -55,8 +61,6 @@ export async function addImportedCollection(tx: Db, userId: string, today: Day) 
       case when status = 'read' and has_finish_date then added_on end,
       added_on, case status when 'tbr' then added_on end, true, added_on + time '12:00', ${noonOf(importedOn).toISOString()}
     from books`)
-  await awardBadges(tx, userId, { today: importedOn, fromImport: true })
-  setClock(null)
 }
 
 /** Adds magazine issues until the catalogue has enough works for the collection. */

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 const expectedFailures = ['net::ERR_ABORTED', 'net::ERR_INTERNET_DISCONNECTED']
 
 /** Collects console errors, failed requests, and responses with a status of at least `minErrorStatus`. */
-export function collectPageErrors(page: Page, minErrorStatus: number): string[] {
+export function collectPageErrors(page: Page, { minErrorStatus }: { minErrorStatus: number }): string[] {
   const errors: string[] = []
   page.on('console', message => {
     // Failed requests are reported below, with their address.

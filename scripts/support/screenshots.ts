@@ -60,7 +60,7 @@ export async function takeScreenshots(
   context: BrowserContext, path: string, { theme, full, folder }: ScreenshotOptions,
 ): Promise<PageScreenshots> {
   const page = await context.newPage()
-  const errors = collectPageErrors(page, 400)
+  const errors = collectPageErrors(page, { minErrorStatus: 400 })
   const name = path.replace(/\W+/g, '-').replace(/^-/, '') || 'start'
   const files: string[] = []
 

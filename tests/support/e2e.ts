@@ -50,8 +50,8 @@ async function runTestOnPhonePage({ address, task, runTest, suffix = '' }: Phone
   })
   context.setDefaultTimeout(30_000)
   const page = await context.newPage()
-  const minErrorStatus = 500 // Tests may cause responses with a status of 4xx.
-  const errors = collectPageErrors(page, minErrorStatus)
+  // Tests may cause responses with a status of 4xx, but no other errors.
+  const errors = collectPageErrors(page, { minErrorStatus: 500 })
 
   await runTest(page) // This doesn't throw if the test fails.
 

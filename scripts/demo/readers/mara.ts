@@ -137,7 +137,7 @@ export const mara: DemoReader = {
         Brot & Zeit 3.5
         The Lost World 3.5`,
     },
-    // Mara reads these books with friends, who write about them in `talk.ts`.
+    // Mara reads these books with friends, who write about them in `socialData.ts`.
     { pagesPerDay: 13, hour: 19, current: { title: 'Jane Eyre', page: 216, days: 13 } },
     { pagesPerDay: 11, hour: 17, current: { title: 'The Enchanted April', page: 98, days: 8 } },
     { pagesPerDay: 11, hour: 19, endedDaysAgo: 66, finished: 'The Hound of the Baskervilles 4.5' },
