@@ -21,7 +21,6 @@ export async function addFriends(tx: Db) {
     from friendships where abs(hashtext(user_id::text || friend_id::text)) % 4 = 0`)
 }
 
-/** Gives each reader goals, challenges, two custom shelves and a share link. */
 export async function addGoalsAndShelves(tx: Db) {
   await tx.execute(sql`
     insert into year_goals (user_id, year, books_per_year)

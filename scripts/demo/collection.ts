@@ -63,7 +63,6 @@ async function importBooks(tx: Db, userId: string, count: number, importedOn: Da
     from books`)
 }
 
-/** Adds magazine issues until the catalogue has enough works for the collection. */
 async function addMissingWorks(tx: Db) {
   const missingWorkCount = Math.max(0, collectionSize - await tx.$count(works))
   await addWorks(tx, magazineIssues.slice(0, missingWorkCount))

@@ -128,7 +128,6 @@ function createMorningSession(
 const pagesPerMinute = 0.8
 const audioPagesPerMinute = 0.55
 
-/** Creates a session for each day, with more pages at weekends. */
 function createSessions(days: Day[], pages: number, options: ReadingOptions): DemoSession[] {
   const { track: { hour }, random } = options
   const weights = days.map(day => random.between(0.6, 1.3) * (isWeekend(day) ? 1.5 : 1))

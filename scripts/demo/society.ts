@@ -57,7 +57,6 @@ export async function addRecommendations(society: Society) {
   }))
 }
 
-/** Adds buddy reads, and clubs with their shared reads. */
 export async function addSharedReads(society: Society) {
   for (const read of socialData.buddyReads) await addSharedRead(society, read)
   for (const club of socialData.clubs) await addClub(society, club)

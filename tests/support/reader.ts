@@ -12,7 +12,6 @@ export async function signUp(page: Page, username: string): Promise<ApiCaller> {
   return callApi
 }
 
-/** Returns a function that sends requests as the reader who is signed in on a page. */
 function apiCaller(page: Page) {
   return async (method: string, path: string, data?: object) => {
     const response = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
