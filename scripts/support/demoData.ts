@@ -36,8 +36,12 @@ async function createDailyFolder(name: string, fillFolder: (folder: string) => P
   await fillFolder(unfinishedFolder)
   const discardUnfinished = () => rm(unfinishedFolder, { recursive: true, force: true })
   await rename(unfinishedFolder, folder).catch(discardUnfinished) // Another process has created the folder meanwhile.
-  const olderFolders = (await readdir(demoFolder))
-    .filter(folderName => folderName.startsWith(`${name}-`) && folderName !== basename(folder))
-  for (const folderName of olderFolders) await rm(join(demoFolder, folderName), { recursive: true, force: true })
+  await deleteOlderFolders(name, basename(folder))
   return folder
+}
+
+async function deleteOlderFolders(name: string, latestFolder: string) {
+  const olderFolders = (await readdir(demoFolder))
+    .filter(folder => folder.startsWith(`${name}-`) && folder !== latestFolder)
+  for (const folder of olderFolders) await rm(join(demoFolder, folder), { recursive: true, force: true })
 }
