@@ -6,10 +6,9 @@ import { readingLog } from '../db/schema'
 import { positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 
 /** Returns the percentage to save, or null if there is a page. Devices that don't know the page count send page 0. */
-export const percentWithoutPage = (
-  { pageTotal }: Reading, page: number | null, percent?: number | null,
-): number | null =>
-  pageTotal && page ? null : percent ?? null
+export function percentWithoutPage({ pageTotal }: Reading, page: number | null, percent: number | null = null) {
+  return pageTotal && page ? null : percent
+}
 
 /** Whether the book isn't at this position yet. A finished book is compared with its position before the finish. */
 export function isNewPosition(reading: Reading, { page = null, percent = null }: ReadingPosition): boolean {
@@ -24,13 +23,13 @@ export function isNewPosition(reading: Reading, { page = null, percent = null }:
  * Returns the time from which a log entry sets the book's position. The entry with the latest time wins. An entry that
  * was sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
  */
-export async function timeOfPosition(
+export async function choosePositionTime(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
 ): Promise<Date | null> {
   const { latestTimeMs, wouldMoveBookBack } = await compareWithOtherEntries(tx, reading, entryId, position, reportedAt)
   if (reportedAt && wouldMoveBookBack) return reportedAt
-  const isFinished = reading.status === 'read'
-  if (isFinished && !isNewPosition(reading, position)) return null
+  const wasReachedBeforeFinish = reading.status === 'read' && !isNewPosition(reading, position)
+  if (wasReachedBeforeFinish) return null
 
   const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
   const time = wasReportedLatest ? reportedAt : now()

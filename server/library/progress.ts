@@ -9,7 +9,7 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
 import { loadCalendar, awardStamps } from '../streak'
-import { isNewPosition, latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
+import { isNewPosition, latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import { statusChange, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading, loadUserBook } from './readings'
 
@@ -44,39 +44,45 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
     const reading = await requireOwnReading(tx, reader.id, userBookId)
-    const deviceTime = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
-    const readAt = deviceTime ?? now()
-    const lastReadAt = laterDate(reading.lastReadAt, readAt)
-    const position = positionToSave(reading, input)
-    // Late progress may have been the first to reach its page, so it counts even if the book is further on now.
-    const mayBeFirstAtPage = lastReadAt > readAt && position.page !== null
-    const hasNewPosition = isNewPosition(reading, position) || mayBeFirstAtPage
-
-    if (input.minutes || hasNewPosition) {
-      const entry = { id: input.id ?? randomUUID(), day, seconds: input.minutes * 60, at: readAt }
-      const positionReachedAt = hasNewPosition
-        ? await timeOfPosition(tx, reading, entry.id, position, deviceTime)
-        : null
-      const isFirstAttempt = await addLogEntry(tx, reading, position, { ...entry, placedAt: positionReachedAt })
-      if (!isFirstAttempt) return loadProgressResult(tx, reader.id, userBookId, day)
+    const isFirstAttempt = await saveProgress(tx, reading, input, day)
+    if (isFirstAttempt) {
+      await awardStamps(tx, reader.id, day)
+      await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId })
     }
-    const newPosition = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
-    await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...newPosition, lastReadAt })
-    await awardStamps(tx, reader.id, day)
-    await awardBadges(tx, reader.id, { today: day, changed: changeKindsFor(reading), userBookId })
     return loadProgressResult(tx, reader.id, userBookId, day)
   })
 }
 
-type EntryTimes = Pick<typeof readingLog.$inferInsert, 'id' | 'day' | 'seconds' | 'at' | 'placedAt'>
+/** Returns false for a retry whose log entry is already saved. */
+async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day): Promise<boolean> {
+  const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
+  const readAt = reportedAt ?? now()
+  const lastReadAt = laterDate(reading.lastReadAt, readAt)
+  const position = positionToSave(reading, input)
+  // Late progress may have been the first to reach its page, so it counts even if the book is further on now.
+  const wasReadSince = lastReadAt > readAt
+  const hasNewPosition = isNewPosition(reading, position) || (wasReadSince && position.page !== null)
+
+  if (input.minutes || hasNewPosition) {
+    const id = input.id ?? randomUUID()
+    const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, id, position, reportedAt) : null
+    const entry = { id, day, seconds: input.minutes * 60, at: readAt, placedAt }
+    const isAdded = await addLogEntry(tx, reading, position, entry)
+    if (!isAdded) return false
+  }
+  const recalculatedPosition = positionChange(reading, position)
+  const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : recalculatedPosition
+  await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...positionColumns, lastReadAt })
+  return true
+}
+
+type NewEntry = Pick<typeof readingLog.$inferInsert, 'id' | 'day' | 'seconds' | 'at' | 'placedAt'>
 
 /** Returns false if there is an entry with this id already. */
-async function addLogEntry(
-  tx: Db, reading: Reading, { page, percent }: ReadingPosition, times: EntryTimes,
-): Promise<boolean> {
+async function addLogEntry(tx: Db, reading: Reading, position: ReadingPosition, entry: NewEntry): Promise<boolean> {
   const addedEntries = await tx.insert(readingLog).values({
-    ...times, userId: reading.userId, userBookId: reading.id, timed: false,
-    startPage: reading.progressPage, savedPage: page, savedPercent: percent,
+    ...entry, userId: reading.userId, userBookId: reading.id, timed: false,
+    startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
   }).onConflictDoNothing().returning({ id: readingLog.id })
   return addedEntries.length > 0
 }

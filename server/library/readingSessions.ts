@@ -10,7 +10,7 @@ import { readingLog, users } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
-import { latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
+import { latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import { changeKindsFor, dayOfReading, laterDate, loadProgressResult, statusChangeOnProgress } from './progress'
 import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading } from './readings'
@@ -66,12 +66,14 @@ async function saveNewSession(
   const hasNewPosition = newPosition.page !== null || newPosition.percent !== null
   if (hasNewPosition) await savePositionTime(tx, reading, session, newPosition)
   const positionColumns = hasNewPosition ? await positionChangeAfterSession(tx, reading) : {}
-  const lastReadAt = laterDate(reading.lastReadAt, await loadSessionEnd(tx, session))
-  const firstDay = (daysLatestFirst.at(-1) ?? daysLatestFirst[0]).localDate
+  const lastReadAt = laterDate(reading.lastReadAt, await estimateSessionEnd(tx, session))
+  const firstDay = firstDayOf(daysLatestFirst)
   await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
+
+const firstDayOf = ([lastDay, ...earlierDays]: SessionDays) => (earlierDays.at(-1) ?? lastDay).localDate
 
 /** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
 async function insertSession(
@@ -99,8 +101,9 @@ async function updateSavedSession(
 ): Promise<LogEntry> {
   if (savedSession.userBookId !== reading.id || !savedSession.timed) throw new ApiError('not_found')
   const { startPage, endPage, save: saveNumber = null } = input
-  const hasNewerSave = saveNumber !== null && saveNumber < (savedSession.savedAs ?? 0)
-  if (hasNewerSave) return savedSession
+  const { savedAs: latestSaveNumber } = savedSession
+  const isOutdatedSave = saveNumber !== null && saveNumber < (latestSaveNumber ?? 0)
+  if (isOutdatedSave) return savedSession
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const hasNewPage = endPage !== savedSession.savedPage
   const hasNewPercent = endPercent !== null && endPercent !== savedSession.savedPercent
@@ -108,15 +111,14 @@ async function updateSavedSession(
   const [updatedSession] = await tx.update(readingLog).set({
     ...(hasNewPage && { startPage, savedPage: endPage }),
     ...(hasNewPercent && { savedPercent: endPercent }),
-    savedAs: saveNumber ?? savedSession.savedAs,
+    savedAs: saveNumber ?? latestSaveNumber,
   }).where(eq(readingLog.id, savedSession.id)).returning()
   const session = requireFound(updatedSession)
-  if (hasNewPage || hasNewPercent) {
-    const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
-    await savePositionTime(tx, reading, session, newPosition)
-    await saveReading(tx, reading, await positionChangeAfterSession(tx, reading))
-    await awardStamps(tx, reading.userId, savedSession.day)
-  }
+  if (!hasNewPage && !hasNewPercent) return session
+  const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
+  await savePositionTime(tx, reading, session, newPosition)
+  await saveReading(tx, reading, await positionChangeAfterSession(tx, reading))
+  await awardStamps(tx, reading.userId, savedSession.day)
   return session
 }
 
@@ -124,13 +126,14 @@ async function updateSavedSession(
  * Returns when the session ended. After a pause overnight, that is at least the midnight before its last day, in the
  * reader's time zone. Since a device's clock may run ahead, it is never later than the first save.
  */
-async function loadSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
+async function estimateSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
   const endWithoutPauses = sql`reading_log.at + make_interval(secs => reading_log.seconds + reading_log.earlier_seconds)`
   const midnightBeforeLastDay = sql`
     case when reading_log.earlier_seconds > 0 then reading_log.day::timestamp at time zone users.time_zone end`
+  const earliestPossibleEnd = sql`greatest(${endWithoutPauses}, ${midnightBeforeLastDay})`
   const firstSavedAt = sql`reading_log.created_at`
   const [session] = await tx.select({
-    end: sql`least(${firstSavedAt}, greatest(${endWithoutPauses}, ${midnightBeforeLastDay}))`.mapWith(readingLog.at),
+    end: sql`least(${firstSavedAt}, ${earliestPossibleEnd})`.mapWith(readingLog.at),
   }).from(readingLog).innerJoin(users, eq(users.id, readingLog.userId)).where(eq(readingLog.id, id))
   return requireFound(session).end
 }
@@ -139,9 +142,9 @@ const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlie
 
 /** Stores from which time on the session determines the book's position. */
 async function savePositionTime(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
-  const sessionEnd = await loadSessionEnd(tx, session)
-  const positionReachedAt = await timeOfPosition(tx, reading, session.id, position, sessionEnd)
-  await tx.update(readingLog).set({ placedAt: positionReachedAt }).where(eq(readingLog.id, session.id))
+  const sessionEnd = await estimateSessionEnd(tx, session)
+  const placedAt = await choosePositionTime(tx, reading, session.id, position, sessionEnd)
+  await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
 }
 
 async function positionChangeAfterSession(tx: Db, reading: Reading): Promise<ReadingChange> {

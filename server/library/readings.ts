@@ -59,7 +59,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
   if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   const changesFinishDate = newFinishDate !== undefined
   if (changesFinishDate) {
-    await removeFromOtherYears(tx, reading.id, newFinishDate)
+    await removeOutdatedYearlyPicks(tx, reading.id, newFinishDate)
     await updatePreservedFinish(tx, reading, newFinishDate)
   }
   const affectsSharedReads = columnsInSharedReads.some(column => change[column] !== undefined)
@@ -70,7 +70,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
 const columnsInSharedReads = ['status', 'progressPage', 'percent', 'pageCount'] as const
 
 /** Removes a reading from the top 5 and the manual challenge picks of every year except the one it was finished in. */
-async function removeFromOtherYears(tx: Db, id: Id, finishedOn: Day | null) {
+async function removeOutdatedYearlyPicks(tx: Db, id: Id, finishedOn: Day | null) {
   if (!finishedOn) {
     await tx.delete(top5Books).where(eq(top5Books.userBookId, id))
     await tx.delete(challengePicks).where(eq(challengePicks.userBookId, id))

@@ -72,7 +72,7 @@ async function insertFirstReading(tx: Db, reader: Id, book: NewBook & { pageCoun
   const statusColumns = statusChange(readingBefore, status, localDate)
   const [added] = await tx.insert(userBooks).values({
     ...statusColumns,
-    startedOn: statusColumns.startedOn ?? startedOn,
+    startedOn: startedOn ?? statusColumns.startedOn,
     finishedOn: finishedOn ?? statusColumns.finishedOn,
     id, userId: reader, workId, title, status, format, pageCount, scanned,
     rating: status === 'read' ? quickRating(reader, workId) : null,
@@ -95,17 +95,16 @@ export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonTex
 }
 
 export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promise<ChangedUserBook> {
+  const today = input.localDate
   return libraryTransaction(db, reader, async tx => {
     const reading = await requireOwnReading(tx, reader, id)
     const change = readingChangeFor(reading, input)
-    requireValidDates(input, { ...reading, ...change }, input.localDate)
+    requireValidDates(input, { ...reading, ...change }, today)
     await saveReading(tx, reading, change)
 
-    const changesOnlyRating = Object.keys(change).every(column => column === 'rating')
-    const trigger: BadgeTrigger = {
-      today: input.localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id,
-    }
-    const newBadges = changesOnlyRating ? [] : await awardBadges(tx, reader, trigger)
+    const mayEarnBadges = Object.keys(change).some(column => column !== 'rating')
+    const trigger: BadgeTrigger = { today, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
+    const newBadges = mayEarnBadges ? await awardBadges(tx, reader, trigger) : []
     return { ...(await loadUserBook(tx, reader, id)).parse(), newBadges }
   })
 }
