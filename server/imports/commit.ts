@@ -23,9 +23,9 @@ import { newReadingColumns, mergeReadings } from './mergeReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface WorkCounts { added: number, updated: number }
-interface ChangedWorks { added: Set<Id>, updated: Set<Id> }
 interface MatchedRow { place: number, row: ImportedRow, workId: Id }
 type StoredReading = typeof userBooks.$inferSelect
+type MergedReading = ReadingFacts & { id: Id }
 
 /**
  * Adds all matched rows to the library. Works in batches, since the embedded database blocks other requests meanwhile.
@@ -36,7 +36,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<W
   let counts: WorkCounts
   try {
     await dedupeAcrossImports(db, reader.id, jobId)
-    await detachOtherTitles(db, jobId)
+    await separateWronglyMatchedRows(db, jobId)
     await createMissingWorks(db, jobId)
     counts = await addAllBatches(db, reader, jobId)
   } finally {
@@ -105,13 +105,13 @@ async function renewCommitLock(tx: Db, jobId: Id) {
   await tx.execute(sql`update import_jobs set committed_at = ${moment}, committing_at = ${moment} where id = ${jobId}`)
 }
 
-/** If rows with different titles match one work, those without one of its titles get their own works. */
-async function detachOtherTitles(db: Db, jobId: Id) {
+/** If rows with different titles match one work, those matched only by ISBN or part of a title get their own works. */
+async function separateWronglyMatchedRows(db: Db, jobId: Id) {
   await db.execute(sql`
     with matched_rows as materialized (
       select place, state, work_id, '| ' || search_key("row" ->> 'title') || ' |' as search_title from import_rows
       where job_id = ${jobId} and work_id is not null
-    ), rows_with_other_title as (
+    ), wrongly_matched_rows as (
       select matched_rows.place from matched_rows join works on works.id = matched_rows.work_id
       where matched_rows.state in ('found', 'review')
         and strpos(works.search_text, matched_rows.search_title) = 0
@@ -120,8 +120,8 @@ async function detachOtherTitles(db: Db, jobId: Id) {
           where other_row.work_id = matched_rows.work_id and other_row.search_title <> matched_rows.search_title)
     )
     update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
-    from rows_with_other_title
-    where import_rows.job_id = ${jobId} and import_rows.place = rows_with_other_title.place`)
+    from wrongly_matched_rows
+    where import_rows.job_id = ${jobId} and import_rows.place = wrongly_matched_rows.place`)
 }
 
 /** Lets other requests run all of their queries. With a shorter pause, each query would have to wait for a batch. */
@@ -145,11 +145,7 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
   const rowsWithoutWork = await rows<{ place: number, row: ImportedRow }>(tx, sql`
     select place, "row" from import_rows
     where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
-  let authorCount = 0
-  const batch = rowsWithoutWork.filter(({ row }) => {
-    authorCount += row.authors.length
-    return authorCount <= maxAuthorsPerBatch
-  })
+  const batch = takeUpToAuthorLimit(rowsWithoutWork)
   const workIds = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
   const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
   await tx.execute(sql`
@@ -158,6 +154,17 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
     where job_id = ${jobId} and import_rows.place = created_work.place`)
   await renewCommitLock(tx, jobId)
   return batch.length
+}
+
+function takeUpToAuthorLimit<Row extends { row: ImportedRow }>(remainingRows: Row[]): Row[] {
+  const batch: Row[] = []
+  let authorCount = 0
+  for (const nextRow of remainingRows) {
+    authorCount += nextRow.row.authors.length
+    if (authorCount > maxAuthorsPerBatch) break
+    batch.push(nextRow)
+  }
+  return batch
 }
 
 async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
@@ -182,7 +189,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
-  const { added, updated } = await addReadings(tx, reader, newRows, earlierRows)
+  const { added, updated } = await mergeRowsIntoLibrary(tx, reader, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
   const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
@@ -207,10 +214,8 @@ function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
   return rowsByWork
 }
 
-/** Writes the readings in the new rows. `earlierRows` are rows of the same works that were added before. */
-async function addReadings(
-  tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[],
-): Promise<ChangedWorks> {
+/** Saves the readings and reviews in the new rows. `earlierRows` are rows of the same works that were added before. */
+async function mergeRowsIntoLibrary(tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[]) {
   const newRowsByWork = groupByWork(newRows)
   const earlierRowsByWork = groupByWork(earlierRows)
   const storedWorks = await loadStoredWorks(tx, reader.id, [...newRowsByWork.keys()])
@@ -220,19 +225,23 @@ async function addReadings(
   const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
   const addedWorkIds = changedWorks.filter(work => work.isNew).map(work => work.workId)
   const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
-  await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
+  await saveChanges(tx, reader.id, changes, updatedWorkIds)
+  return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
+}
+
+async function saveChanges(tx: Db, reader: Id, changes: WorkChanges[], updatedWorkIds: Id[]) {
+  await updateReadings(tx, reader, changes.flatMap(({ changedReadings }) => changedReadings))
   await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
   await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
-  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader.id, updatedWorkIds)
+  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader, updatedWorkIds)
   await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
-  return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
 }
 
 interface WorkChanges {
   workId: Id
   isNew: boolean
   addedReadings: (typeof userBooks.$inferInsert)[]
-  changedReadings: ReadingFacts[]
+  changedReadings: MergedReading[]
   endDayUpdates: Pick<StoredReading, 'id' | 'toldDays'>[]
   newReviews: (typeof reviews.$inferInsert)[]
 }
@@ -240,7 +249,7 @@ interface WorkChanges {
 function changesOfWork(
   reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows?: ImportedRow[],
 ): WorkChanges {
-  const { workId, pages, stars: quickRating, readings: storedReadings } = work
+  const { workId, pages, quickRating, readings: storedReadings } = work
   const storedById = new Map(storedReadings.map(stored => [stored.id, stored]))
   const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
   const readings = mergeReadings(storedReadings, ratedRows, earlierRows)
@@ -275,7 +284,7 @@ const hasNewEndDay = (reading: ReadingFacts, stored?: ReadingFacts) =>
   stored !== undefined && reading.importedEndDays.length > stored.importedEndDays.length
 
 function newReviewOf(
-  { id, review }: ReadingFacts & { id: Id }, newRows: ImportedRow[], stored?: ReadingFacts,
+  { id, review }: MergedReading, newRows: ImportedRow[], stored?: ReadingFacts,
 ): WorkChanges['newReviews'] {
   const hasStoredReview = typeof stored?.review === 'string'
   if (review === null || hasStoredReview) return []
@@ -286,28 +295,23 @@ function newReviewOf(
 interface StoredWork {
   workId: Id
   pages: number | null
-  /** The quick rating that the reader gave before the book was in the library. */
-  stars: number | null
+  /** The rating that the reader gave before the book was in the library. */
+  quickRating: number | null
   readings: ReadingFacts[]
 }
 
-async function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[]> {
-  type ReadingRow = Omit<ReadingFacts, 'importedEndDays'> & Pick<StoredReading, 'toldDays'>
-  const works = await rows<Omit<StoredWork, 'readings'> & { readings: ReadingRow[] }>(tx, sql`
+function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[]> {
+  return rows<StoredWork>(tx, sql`
     select works.id as "workId", pages, (
       select rating from quick_ratings where user_id = ${reader} and work_id = works.id
-    ) as stars, (
+    ) as "quickRating", (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
+        'pageCount', page_count, 'review', text, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
         'untouched', imported and last_read_at is null) order by reread_index), '[]')
       from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
     ) as readings
     from works where works.id = any(${sqlArray(workIds, 'uuid')})`)
-  return works.map(work => ({
-    ...work,
-    readings: work.readings.map(({ toldDays, ...reading }) => ({ ...reading, importedEndDays: toldDays })),
-  }))
 }
 
 /** If one reading of a work is private, marks the others as private, too. */
@@ -320,21 +324,23 @@ async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
       and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)
 }
 
-async function updateReadings(tx: Db, reader: Id, changedReadings: ReadingFacts[]) {
+async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading[]) {
   if (!changedReadings.length) return
   const storedReadings = await tx.select().from(userBooks)
-    .where(sql`user_books.id = any(${sqlArray(changedReadings.flatMap(({ id }) => id ?? []), 'uuid')})`)
+    .where(sql`user_books.id = any(${sqlArray(changedReadings.map(({ id }) => id), 'uuid')})`)
   const changes = storedReadings.map(stored =>
     updatedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
-  await updateMany(tx, userBooks, changes.map(parkRereadIndex))
+  await updateMany(tx, userBooks, changes.map(withTemporaryRereadIndex))
   await restoreRereadIndexes(tx, reader)
-  await tx.execute(sql`
-    delete from home_books using user_books
-    where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
+  await removeInactiveBooksFromHome(tx, reader)
 }
 
+const removeInactiveBooksFromHome = (tx: Db, reader: Id) => tx.execute(sql`
+  delete from home_books using user_books
+  where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
+
 /** Makes an index negative until all readings are renumbered, since two of a work may never have the same index. */
-const parkRereadIndex = <Change extends { rereadIndex: number }>(change: Change): Change =>
+const withTemporaryRereadIndex = <Change extends { rereadIndex: number }>(change: Change): Change =>
   ({ ...change, rereadIndex: -1 - change.rereadIndex })
 
 const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
@@ -343,16 +349,20 @@ const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const storedWithPageTotal = { ...stored, pageTotal: pageCount ?? stored.totalPages }
-  const ignoredChangeDay = stored.addedOn
-  const statusColumns = statusChange(storedWithPageTotal, newStatus, ignoredChangeDay)
-  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn } = { ...stored, ...statusColumns }
   const newGaveUpAt = newStatus === 'dnf' ? now() : null
   return {
     id: stored.id, status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
-    progressPage, percent, pageBefore, percentBefore,
-    startedFromTbrOn: stored.status === 'tbr' ? startedOn : startedFromTbrOn,
+    ...progressAfterStatusChange(stored, reading),
+    startedFromTbrOn: stored.status === 'tbr' ? startedOn : stored.startedFromTbrOn,
     gaveUpAt: newStatus === stored.status ? stored.gaveUpAt : newGaveUpAt,
     updatedAt: now(),
   }
+}
+
+function progressAfterStatusChange(stored: StoredReading, { status: newStatus, pageCount }: ReadingFacts) {
+  const pageTotal = pageCount ?? stored.totalPages
+  const ignoredDay = stored.addedOn
+  const statusColumns = statusChange({ ...stored, pageTotal }, newStatus, ignoredDay)
+  const { progressPage, percent, pageBefore, percentBefore } = { ...stored, ...statusColumns }
+  return { progressPage, percent, pageBefore, percentBefore }
 }

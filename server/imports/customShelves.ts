@@ -24,16 +24,17 @@ interface ImportedShelf {
 export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promise<CustomShelves> {
   const importedShelves = await loadImportedShelves(tx, jobId)
   const storedShelves = await rows<{ id: Id, name: string }>(tx, sql`
-    select id, name from custom_shelves where user_id = ${reader} order by created_at desc, id desc`)
+    select id, name from custom_shelves where user_id = ${reader} order by created_at, id`)
   const shelfIds: CustomShelves = new Map()
   for (const { id, name } of storedShelves) {
     const key = normalizeShelfName(name)
-    if (importedShelves.has(key)) shelfIds.set(key, id)
+    const isOldestWithName = !shelfIds.has(key)
+    if (isOldestWithName && importedShelves.has(key)) shelfIds.set(key, id)
   }
 
-  const missingShelves = [...importedShelves].flatMap(([key, shelf]) =>
-    shelfIds.has(key) || shelf.wasImportedBefore ? [] : [shelf])
-  const largestFirst = missingShelves.sort((a, b) => b.bookCount - a.bookCount)
+  const missingShelves = [...importedShelves].flatMap(([key, shelf]) => shelfIds.has(key) ? [] : [shelf])
+  const newShelves = missingShelves.filter(shelf => !shelf.wasImportedBefore)
+  const largestFirst = newShelves.sort((a, b) => b.bookCount - a.bookCount)
   const newNames = largestFirst.map(({ name }) => name).slice(0, Math.max(0, maxShelves - shelfIds.size))
   for (const { id, name } of await createShelves(tx, reader, newNames)) shelfIds.set(normalizeShelfName(name), id)
   return shelfIds

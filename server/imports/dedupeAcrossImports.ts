@@ -16,9 +16,9 @@ interface ComparedRow {
   workId: Id | null
   row: Pick<ImportedRow, 'title' | 'series' | 'authors' | 'isbn'>
   /** The finish date, if no other book of the file has the same one. */
-  loneDay: Day | null
-  /** The finish date, even if other books share it, or else the date on which the book was added. */
-  moment: string | null
+  uniqueFinishDay: Day | null
+  /** The finish date, even if other books share it, or else "added" and the date on which the book was added. */
+  finishOrAddedDay: string | null
 }
 
 interface ComparedBook extends ComparedRow {
@@ -45,6 +45,8 @@ export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
 
 async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   const finishDay = sql`"row" #>> '{readings,-1,finishedOn}'`
+  const isNewBook = sql`not "isEarlier" and not "isInLibrary" and state <> 'added'`
+  const isOnlyInEarlierImport = sql`"isEarlier" and "isInLibrary" and "workId" not in (select "workId" from job_works)`
   const comparedRows = await rows<ComparedRow & { isEarlier: boolean }>(db, sql`
     with candidates as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
@@ -52,14 +54,12 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
         exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isInLibrary"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
-    ), works_of_new_rows as (
+    ), job_works as (
       select "workId" from candidates where not "isEarlier" and "workId" is not null
     )
-    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "loneDay",
-      coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as moment
-    from candidates
-    where (not "isEarlier" and not "isInLibrary" and state <> 'added')
-      or ("isEarlier" and "isInLibrary" and "workId" not in (select "workId" from works_of_new_rows))`)
+    select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "uniqueFinishDay",
+      coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as "finishOrAddedDay"
+    from candidates where (${isNewBook}) or (${isOnlyInEarlierImport})`)
   return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 
@@ -171,13 +171,15 @@ function isSameBook(a: ComparedBook, b: ComparedBook): boolean {
 }
 
 const isSameCopy = (a: ComparedBook, b: ComparedBook) => a.row.isbn !== null && a.row.isbn === b.row.isbn
-const isSameReading = (a: ComparedBook, b: ComparedBook) => a.loneDay !== null && a.loneDay === b.loneDay
+const isSameReading = (a: ComparedBook, b: ComparedBook) =>
+  a.uniqueFinishDay !== null && a.uniqueFinishDay === b.uniqueFinishDay
 
 function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): boolean {
   const mayDropSubtitle = isSameCopy(book, longTitledBook)
     || (isSameReading(book, longTitledBook) && !book.isNamedAsSeries)
   if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
-  const hasSameDate = book.moment !== null && book.moment === longTitledBook.moment
+  const { finishOrAddedDay } = book
+  const hasSameDate = finishOrAddedDay !== null && finishOrAddedDay === longTitledBook.finishOrAddedDay
   return hasSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
 }
 

@@ -35,24 +35,20 @@ export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<Row
   }
   const canBecomeNewWork = row.title !== '' && row.authors.length > 0
   if (!canBecomeNewWork) return { state: 'missing', workId: null }
-  return { state: row.isbn ? 'found' : 'review', workId: null }
+  const workToCreate = null
+  return { state: row.isbn ? 'found' : 'review', workId: workToCreate }
 }
 
 export function toWorkFacts({ title, authors, series, isbn, year, pages }: ImportedRow): WorkFacts {
   return {
-    title,
+    title, series, pages, firstPublished: year,
     authors: authors.map(name => ({ name })),
-    firstPublished: year,
-    series,
-    pages,
     editions: isbn ? [{ isbn, pages }] : [],
   }
 }
 
 /** Finds the only work of the same year with a similar title, or with the same title and a similar author. */
-async function findSimilarWork(
-  db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex,
-): Promise<Id | undefined> {
+async function findSimilarWork(db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex) {
   const sameTitleWork = works.findLoosely(book)
   const worksBySameAuthor = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
   const similarTitleWorks = await filterBySimilarTitle(db, row, book.title, worksBySameAuthor)
@@ -62,16 +58,14 @@ async function findSimilarWork(
 }
 
 /** Returns the works that have the title of the row if either title is shortened. */
-async function filterBySimilarTitle(
-  db: Db, row: ImportedRow, normalizedTitle: string, works: CatalogueWork[],
-): Promise<CatalogueWork[]> {
+async function filterBySimilarTitle(db: Db, row: ImportedRow, normalizedRowTitle: string, works: CatalogueWork[]) {
   const titles = [row.title, ...works.map(work => work.writtenTitle)]
   const [shortTitlesOfRow = [], ...shortTitlesOfWorks] = await normalizedShorterTitles(db, titles, row.series)
   // The last title is the most specific: all volumes may have the series before the colon as a title.
-  const sharedShortTitle = shortTitlesOfRow.findLast(title => works.some(work => work.titles.includes(title)))
+  const mostSpecificMatch = shortTitlesOfRow.findLast(title => works.some(work => work.titles.includes(title)))
   return works.filter((work, index) => {
-    const hasShortTitleOfRow = sharedShortTitle !== undefined && work.titles.includes(sharedShortTitle)
-    const hasRowTitleWhenShortened = shortTitlesOfWorks[index]?.includes(normalizedTitle)
+    const hasShortTitleOfRow = mostSpecificMatch !== undefined && work.titles.includes(mostSpecificMatch)
+    const hasRowTitleWhenShortened = shortTitlesOfWorks[index]?.includes(normalizedRowTitle)
     return hasShortTitleOfRow || hasRowTitleWhenShortened
   })
 }
@@ -98,17 +92,18 @@ const hasVolumeNumber = (text: string) => volumeNumber.test(text)
 
 /** Splits titles such as Harbour: A Tale; Harbour. A Tale; Harbour, or the Tide */
 const subtitlePattern = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u
+const bracketAtEndPattern = /^(.*\S)\s*\(([^()]*)\)$/
 
 /** Returns shorter forms of a title: without its subtitle, a bracket at its end, or the series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
   const [, mainTitle = '', subtitle = ''] = subtitlePattern.exec(title) ?? []
-  const [, titleBeforeBracket = '', textInBracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
-  const startsWithSeries = mainTitle !== '' && series.includes(mainTitle)
+  const [, titleBeforeBracket = '', textInBracket = ''] = bracketAtEndPattern.exec(title) ?? []
+  const isMainTitleSeriesName = mainTitle !== '' && series.includes(mainTitle)
   const isFirstVolume = series.endsWith('#1')
-  const isMainTitleUnique = mainTitle !== '' && (!startsWithSeries || isFirstVolume)
+  const isMainTitleUnique = mainTitle !== '' && (!isMainTitleSeriesName || isFirstVolume)
   const titles: string[] = []
   if (isMainTitleUnique && !hasVolumeNumber(subtitle)) titles.push(mainTitle)
   if (titleBeforeBracket && !hasVolumeNumber(textInBracket)) titles.push(titleBeforeBracket)
-  if (startsWithSeries && !hasVolumeNumber(mainTitle)) titles.push(subtitle)
+  if (isMainTitleSeriesName && !hasVolumeNumber(mainTitle)) titles.push(subtitle)
   return titles
 }

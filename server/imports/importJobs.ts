@@ -49,9 +49,7 @@ export async function loadImportJob(db: Db, reader: Id, id: Id): Promise<JsonTex
 }
 
 /** Stores the rows of a file and starts to match them. Replaces an unfinished import from the same service. */
-export async function startImport(
-  context: CatalogueContext, reader: Id, source: ImportSource, csv: string,
-): Promise<JsonText<ImportJob>> {
+export async function startImport(context: CatalogueContext, reader: Id, source: ImportSource, csv: string) {
   const { db } = context
   const importedRows = await readExport(source, csv)
   if (!importedRows) throw new ApiError('invalid_body', 'csv')

@@ -25,7 +25,7 @@ export interface ImportedReading extends ReadingFacts {
 
 export const isOver = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'read' || status === 'dnf'
 
-export const shelfOf = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'paused' ? 'reading' : status
+export const statusIgnoringPause = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'paused' ? 'reading' : status
 
 /** The end of one reading may differ by this many days between Ruvo and the import files. */
 const maxDaysApart = 31
@@ -53,13 +53,12 @@ export function collectReadings(newRows: ImportedRow[], earlierRows: ImportedRow
 
 function addReadingsOfRow(readings: ImportedReading[], row: ImportedRow, origin: Partial<ImportedReading>) {
   const readingCountBeforeRow = readings.length
+  const matchesAnyReading = row.status === 'tbr'
   for (const reading of readingsOfRow(row)) {
-    const duplicateIndex = readings.findIndex((other, index) => {
-      const isFromOtherRow = index < readingCountBeforeRow
-      return isFromOtherRow && (row.status === 'tbr' || isSameReading(other, reading))
-    })
+    const readingsOfOtherRows = readings.slice(0, readingCountBeforeRow)
+    const duplicateIndex = readingsOfOtherRows.findIndex(other => matchesAnyReading || isSameReading(other, reading))
     const duplicate = readings[duplicateIndex]
-    if (duplicate) readings[duplicateIndex] = { ...fillMissingFields(duplicate, reading), ...origin }
+    if (duplicate) readings[duplicateIndex] = { ...mergeImportedFields(duplicate, reading), ...origin }
     else if (readings.length < maxReadings) readings.push({ ...reading, ...origin })
   }
 }
@@ -68,12 +67,12 @@ function isSameReading(a: ReadingFacts, b: ReadingFacts): boolean {
   const [endOfA] = a.importedEndDays
   const [endOfB] = b.importedEndDays
   const mayHaveSameEnd = !endOfA || !endOfB || endOfA === endOfB
-  return shelfOf(a) === shelfOf(b) && mayHaveSameEnd
+  return statusIgnoringPause(a) === statusIgnoringPause(b) && mayHaveSameEnd
 }
 
 function readingsOfRow(row: ImportedRow): ReadingFacts[] {
   const { addedOn, format, pages: pageCount = null } = row
-  const readings = datedReadings(row)
+  const readings = readingsFromDates(row)
   // Rating and review belong to the last reading that is over, and never to one on the TBR.
   const reviewedReading = readings.findLast(isOver) ?? readings.findLast(reading => reading.status !== 'tbr')
   return readings.map((reading, rereadIndex) => {
@@ -84,24 +83,26 @@ function readingsOfRow(row: ImportedRow): ReadingFacts[] {
   })
 }
 
-type DatedReading = Pick<ReadingFacts, 'status' | 'startedOn' | 'finishedOn' | 'importedEndDays'>
+type ReadingDates = Pick<ReadingFacts, 'status' | 'startedOn' | 'finishedOn' | 'importedEndDays'>
 
 /** Returns the readings of a row, the earliest first: one for each finish, and one for a status other than "read". */
-function datedReadings({ status, readings: ranges }: ImportedRow): DatedReading[] {
-  const endedReadings = ranges.flatMap(({ startedOn, finishedOn }): DatedReading[] =>
+function readingsFromDates({ status, readings: ranges }: ImportedRow): ReadingDates[] {
+  const endedReadings = ranges.flatMap(({ startedOn, finishedOn }): ReadingDates[] =>
     finishedOn ? [{ status: 'read', startedOn, finishedOn, importedEndDays: [finishedOn] }] : [])
   const lastEnded = endedReadings.at(-1)
   if (status === 'read' && lastEnded) return endedReadings
   const unfinishedRange = ranges.find(range => !range.finishedOn)
   // The last range of a DNF book ends on the day on which the reader gave up.
-  const isLastRangeDnf = status === 'dnf' && !unfinishedRange
-  if (isLastRangeDnf && lastEnded) return [...endedReadings.slice(0, -1), { ...lastEnded, status, finishedOn: null }]
+  if (status === 'dnf' && lastEnded && !unfinishedRange) {
+    const dnfReading = { ...lastEnded, status, finishedOn: null }
+    return [...endedReadings.slice(0, -1), dnfReading]
+  }
   const startedOn = unfinishedRange?.startedOn ?? null
   return [...endedReadings, { status, startedOn, finishedOn: null, importedEndDays: [] }]
 }
 
-/** Fills the missing fields of a reading from an imported one. Existing values are never overwritten. */
-export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: ReadingFacts): T {
+/** Fills missing fields from an imported reading. Existing values stay, but a book in progress may become paused. */
+export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported: ReadingFacts): T {
   const importedEndDays = [...new Set([...reading.importedEndDays, ...imported.importedEndDays])]
   // The rating of a finished book doesn't apply to a reading that was reopened.
   const wasReopened = isOver(imported) && !isOver(reading)
@@ -121,13 +122,13 @@ export function fillMissingFields<T extends ReadingFacts>(reading: T, imported: 
 }
 
 function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
-  if (shelfOf(reading) !== shelfOf(imported)) return missingStart(reading, imported)
+  if (statusIgnoringPause(reading) !== statusIgnoringPause(imported)) return missingStart(reading, imported)
   // If this finish date was imported before and is missing now, the reader has removed it, so don't add it again.
   const wasFinishImported = reading.importedEndDays.some(day => day === imported.finishedOn)
   // If the reader corrected the finish by more than a month, the imported start is wrong, too.
-  const wasFinishCorrected = reading.finishedOn && imported.finishedOn
+  const isImportedStartWrong = reading.finishedOn && imported.finishedOn
     && !areNear(reading.finishedOn, imported.finishedOn)
-  const startedOn = reading.startedOn ?? (wasFinishCorrected ? null : imported.startedOn)
+  const startedOn = reading.startedOn ?? (isImportedStartWrong ? null : imported.startedOn)
   const finishedOn = reading.finishedOn ?? (wasFinishImported ? null : imported.finishedOn)
   const isInWrongOrder = startedOn && finishedOn && startedOn > finishedOn
   return isInWrongOrder ? {} : { startedOn, finishedOn }

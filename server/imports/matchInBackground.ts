@@ -112,10 +112,9 @@ async function matchBatch(context: CatalogueContext, job: Job, batch: PlacedRow[
 }
 
 async function saveOutcomes(db: Db, job: Job, outcomes: PlacedOutcome[]) {
-  const outcomeRows = outcomes.map(({ place, state, workId }) => ({ place, state, work_id: workId }))
   await db.execute(sql`
-    update import_rows set state = outcome.state, work_id = outcome.work_id
-    from json_to_recordset(${JSON.stringify(outcomeRows)}::json) as outcome (place int, state text, work_id uuid)
+    update import_rows set state = outcome.state, work_id = outcome."workId"
+    from json_to_recordset(${JSON.stringify(outcomes)}::json) as outcome (place int, state text, "workId" uuid)
     where job_id = ${job.id} and import_rows.place = outcome.place and import_rows.state = ${job.state}`)
 }
 

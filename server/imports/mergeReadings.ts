@@ -3,11 +3,11 @@ import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { statusChange, blankReading } from '../library/readingChanges'
-import { areNear, fillMissingFields, isOver, shelfOf, collectReadings, type ReadingFacts, type ImportedReading } from './importedReadings'
+import { areNear, mergeImportedFields, isOver, statusIgnoringPause, collectReadings, type ReadingFacts, type ImportedReading } from './importedReadings'
 
 /**
- * Merges the readings in a file's rows into the stored readings of a work, the earliest first. Stored values are kept,
- * and only missing ones are filled in. `earlierRows` are rows of the same file that were added before.
+ * Merges the readings in a file's rows into the stored readings of a work, the earliest first. This fills in missing
+ * values and continues an unfinished reading. `earlierRows` are rows of the same file that were added before.
  */
 export function mergeReadings(
   stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = [],
@@ -15,25 +15,24 @@ export function mergeReadings(
   const imported = collectReadings(newRows, earlierRows)
   const matches = matchReadings(stored, imported)
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))
-
-  const latest = stored.at(-1)
   const isLatestMatched = matches.at(-1) !== undefined
-  const continuation = latest && !isLatestMatched ? findContinuation(latest, unmatched, stored.length === 1) : undefined
+  const continuation = isLatestMatched ? undefined : findContinuation(stored, unmatched)
   const updatedReadings = stored.map((reading, index) => {
     const match = matches[index]
-    if (continuation && reading === latest) return continueReading(reading, continuation)
-    return match?.isFromNewRow ? fillMissingFields(reading, match) : reading
+    const isLatest = index === stored.length - 1
+    if (isLatest && continuation) return continueReading(reading, continuation)
+    return match?.isFromNewRow ? mergeImportedFields(reading, match) : reading
   })
 
-  // If Ruvo had the book before this file, only finished readings are added. DNF ones aren't.
-  const isBookFromThisFile = matches.every(match => match?.isFromEarlierRow)
+  // If Ruvo had the book before this file, DNF readings aren't added, and unfinished ones only as a reread.
+  const hasReadingsFromElsewhere = matches.some(match => !match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
-    .filter(reading => isBookFromThisFile || reading.status === 'read')
-  return addCurrentReread(insertByDate(updatedReadings, newReadings), imported)
+    .filter(reading => !hasReadingsFromElsewhere || reading.status === 'read')
+  return applyCurrentReread(insertByDate(updatedReadings, newReadings), imported)
 }
 
 /** Adds the reread that is on the TBR or in progress in the file, if there is one. */
-function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
+function applyCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
   const reread = imported.findLast(reading =>
     reading.isFromNewRow && !isOver(reading) && isReread(reading, readings, imported))
   const latest = readings.at(-1)
@@ -43,9 +42,8 @@ function addCurrentReread(readings: ReadingFacts[], imported: ImportedReading[])
   // If Ruvo has the reread on the TBR and the file has it in progress, it has begun since. But a start date shows that
   // the reader moved the book back to the TBR in Ruvo, so the file is outdated.
   const awaitsReread = latest.status === 'tbr' && !latest.startedOn
-  const hasRereadBegun = reread.status !== 'tbr'
-  if (!awaitsReread || !hasRereadBegun) return readings
-  return [...readings.slice(0, -1), continueReading(latest, reread)]
+  const hasRereadBegun = awaitsReread && reread.status !== 'tbr'
+  return hasRereadBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
 }
 
 /** Whether an unfinished reading is a reread, and not an outdated state of a reading that has ended since. */
@@ -84,8 +82,8 @@ function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (Im
   return matches
 }
 
-/** Distances in days that rank uncertain matches behind those with nearby dates. */
-const distances = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknownOrder: 1_000_000 }
+/** Days that are added to the distance of uncertain matches, so that they rank behind those with nearby dates. */
+const penalties = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknownOrder: 1_000_000 }
 
 /** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
 function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
@@ -93,48 +91,48 @@ function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number |
   // The reader may have corrected the finish date in Ruvo, while the file still has the old one.
   if (importedEnd && stored.importedEndDays.includes(importedEnd)) return 0
   // A paused book and one that is being read can be the same reading.
-  if (!isOver(stored)) return shelfOf(stored) === shelfOf(imported) ? 0 : undefined
+  if (!isOver(stored)) return statusIgnoringPause(stored) === statusIgnoringPause(imported) ? 0 : undefined
   return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
 }
 
 /** Compares a reading that is over with one that the file, which may be older, still has as unfinished. */
 function distanceToOutdated(stored: ReadingFacts, { startedOn }: ReadingFacts): number {
   const end = endOf(stored)
-  if (!startedOn || !end || startedOn > end) return distances.unknownOrder
-  return distances.otherStatus + (startedOn === stored.startedOn ? 0 : daysBetween(startedOn, end))
+  if (!startedOn || !end || startedOn > end) return penalties.unknownOrder
+  return penalties.otherStatus + (startedOn === stored.startedOn ? 0 : daysBetween(startedOn, end))
 }
 
 function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
   const storedEnd = endOf(stored)
   const [importedEnd] = imported.importedEndDays
-  const statusDistance = stored.status === imported.status ? 0 : distances.otherStatus
+  const statusPenalty = stored.status === imported.status ? 0 : penalties.otherStatus
   // If one of the dates is unknown, the readings may be the same.
-  if (!importedEnd || !storedEnd) return distances.unknownDate + statusDistance
+  if (!importedEnd || !storedEnd) return penalties.unknownDate + statusPenalty
   // The finish dates of one reading may differ by some days, and those of a DNF book by any number.
   const areBothDnf = stored.status === 'dnf' && imported.status === 'dnf'
   if (areBothDnf || areNear(importedEnd, storedEnd)) {
-    return Math.abs(daysBetween(importedEnd, storedEnd)) + statusDistance
+    return Math.abs(daysBetween(importedEnd, storedEnd)) + statusPenalty
   }
   // The reader may have corrected the finish date in Ruvo, while the file has a date close to the old one.
   const wasCorrected = !stored.importedEndDays.includes(storedEnd)
   const isNearOldDate = stored.importedEndDays.some(oldEnd => areNear(importedEnd, oldEnd))
-  return wasCorrected && isNearOldDate ? distances.nearOldDate + statusDistance : undefined
+  return wasCorrected && isNearOldDate ? penalties.nearOldDate + statusPenalty : undefined
 }
 
 function endOf({ status, finishedOn, importedEndDays, gaveUpOn, addedOn }: ReadingFacts): Day | null {
   return status === 'dnf' ? importedEndDays[0] ?? gaveUpOn ?? addedOn : finishedOn
 }
 
-/** Finds the imported reading that continues a stored one on the TBR or in progress, such as its finish. */
-function findContinuation(
-  reading: ReadingFacts, imported: ImportedReading[], isOnlyReading: boolean,
-): ImportedReading | undefined {
-  if (isOver(reading)) return undefined
+/** Finds the imported reading that continues the latest stored one, such as its finish. */
+function findContinuation(stored: ReadingFacts[], imported: ImportedReading[]): ImportedReading | undefined {
+  const latest = stored.at(-1)
+  if (!latest || isOver(latest)) return undefined
   // A book in progress is only continued by its end: being read since March, finished in April.
-  if (reading.status !== 'tbr') return imported.find(candidate => isEndOf(reading, candidate))
+  if (latest.status !== 'tbr') return imported.find(candidate => isEndOf(latest, candidate))
   // Any reading continues a TBR book. But if the book is there for a reread, a finish may be an earlier one.
   const latestImported = imported.at(-1)
-  const isEarlierFinish = !isOnlyReading && latestImported?.status === 'read' && !isEndOf(reading, latestImported)
+  const isForReread = stored.length > 1
+  const isEarlierFinish = isForReread && latestImported?.status === 'read' && !isEndOf(latest, latestImported)
   return isEarlierFinish ? undefined : latestImported
 }
 
@@ -153,7 +151,7 @@ function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: R
 /** Gives a reading the status of its continuation. On the TBR, a start date is from an abandoned attempt. */
 function continueReading(reading: ReadingFacts, continuation: ReadingFacts): ReadingFacts {
   const startedOn = reading.status === 'tbr' ? null : reading.startedOn
-  return fillMissingFields({ ...reading, status: continuation.status, startedOn }, continuation)
+  return mergeImportedFields({ ...reading, status: continuation.status, startedOn }, continuation)
 }
 
 /** Adds readings to those of a work, sorts them by date and renumbers them. */
@@ -172,18 +170,14 @@ function sortKey(reading: ReadingFacts): string {
 
 /** Returns the columns of a new reading. The reader's copy may have another number of pages than the work. */
 export function newReadingColumns(reading: ReadingFacts, pages: number | null, today: Day) {
+  const { id, status, startedOn, finishedOn, rating, format, rereadIndex, importedEndDays } = reading
   const pageCount = reading.pageCount ?? pages
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
-    ...statusChange({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
+    ...statusChange({ ...blankReading, pageTotal: pageCount }, status, addedOn),
     // Overwrites the dates set by `statusChange`, since made-up dates would distort the statistics.
-    ...reading,
-    toldDays: reading.importedEndDays,
-    addedOn,
-    pageCount,
-    imported: true,
-    createdAt: addedAt,
-    updatedAt: addedAt,
+    id, status, startedOn, finishedOn, rating, format, rereadIndex, addedOn, pageCount, toldDays: importedEndDays,
+    imported: true, createdAt: addedAt, updatedAt: addedAt,
   }
 }

@@ -60,9 +60,8 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   const lastReadAt = laterDate(reading.lastReadAt, readAt)
   const position = positionToSave(reading, input)
   // Late progress may have been the first to reach its page, so it counts even if the book is further on now.
-  const wasReadSince = lastReadAt > readAt
-  const hasNewPosition = isNewPosition(reading, position) || (wasReadSince && position.page !== null)
-
+  const hasLatePage = lastReadAt > readAt && position.page !== null
+  const hasNewPosition = isNewPosition(reading, position) || hasLatePage
   if (input.minutes || hasNewPosition) {
     const id = input.id ?? randomUUID()
     const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, id, position, reportedAt) : null

@@ -87,9 +87,9 @@ export interface ReadingPosition {
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
   const isFinished = reading.status === 'read'
   if (isFinished) {
-    const furthestPage = Math.max(reading.pageBefore ?? 0, page ?? 0)
-    const furthestPercent = Math.max(reading.percentBefore ?? 0, percent ?? 0)
-    return { pageBefore: furthestPage, percentBefore: furthestPercent }
+    const pageIfReopened = Math.max(reading.pageBefore ?? 0, page ?? 0)
+    const percentIfReopened = Math.max(reading.percentBefore ?? 0, percent ?? 0)
+    return { pageBefore: pageIfReopened, percentBefore: percentIfReopened }
   }
   const newPage = page ?? reading.progressPage
   const newPercent = percentOf(newPage, reading.pageTotal) ?? percent ?? reading.percent
