@@ -67,7 +67,7 @@ async function addAllBatches(db: Db, reader: Reader, jobId: Id): Promise<WorkCou
 /** If a server hasn't renewed its lock on a job for this long, another one takes over. */
 export const lockTimeoutMs = minuteMs
 
-/** Adds books that were only found after the reader had committed their import. */
+/** Adds the remaining books of committed imports: those found later, and those left over by a stopped server. */
 export async function commitLateMatches(db: Db) {
   const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
@@ -91,7 +91,7 @@ async function analyzeLibraryTables(db: Db) {
   }
 }
 
-/** Locks the job, so that another file of the same service can't replace it. */
+/** Locks the job, so that another file of the same service can't replace it. Throws while rows are being matched. */
 async function startCommit(tx: Db, reader: Id, jobId: Id) {
   requireFound(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
   if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
@@ -127,12 +127,12 @@ async function separateWronglyMatchedRows(db: Db, jobId: Id) {
 /** Lets other requests run all of their queries. With a shorter pause, each query would have to wait for a batch. */
 const pauseForRequests = () => wait(20)
 
-/** The maximum number of works or readings that are written in one transaction. */
+/** The approximate number of works or readings that are written in one transaction. */
 const batchSize = 250
 /** Rows may have fifty authors each, so the number of authors in a batch is limited, too. */
 const maxAuthorsPerBatch = 500
 
-/** Creates a work for each imported row that no catalogue could match. */
+/** Creates a work for each row that has none, since no catalogue has the book or the match was wrong. */
 async function createMissingWorks(db: Db, jobId: Id) {
   let createdCount: number
   do {

@@ -28,11 +28,11 @@ interface ComparedBook extends ComparedRow {
   shortTitles: string[]
   /** Short titles that identify a volume, even if the reader finished several volumes on one day. */
   volumeTitles: string[]
-  /** Whether the title is just the series name, which other volumes may put before their own titles. */
+  /** Whether the series name starts with the title. Other volumes may then have it before their own titles. */
   isNamedAsSeries: boolean
 }
 
-/** Matches rows to books from earlier imports, unless another row of this import has the book already. */
+/** Matches rows that aren't in the library to books from earlier imports, unless another row has the same work. */
 export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
   const { newRows, earlierRows } = await loadComparedRows(db, reader, jobId)
   if (!earlierRows.length || !newRows.length) return

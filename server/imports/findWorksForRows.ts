@@ -47,7 +47,7 @@ export function toWorkFacts({ title, authors, series, isbn, year, pages }: Impor
   }
 }
 
-/** Finds the only work of the same year with a similar title, or with the same title and a similar author. */
+/** Finds the only work of the same year with the same author and a similar title, or vice versa. */
 async function findSimilarWork(db: Db, row: ImportedRow, book: BookDescription, works: WorkIndex) {
   const sameTitleWork = works.findLoosely(book)
   const worksBySameAuthor = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)

@@ -134,7 +134,7 @@ function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<Re
   return isInWrongOrder ? {} : { startedOn, finishedOn }
 }
 
-/** If the book is still being read in the file, takes only the start date from there. */
+/** If the reading isn't over in the file, takes only its start date from there. */
 function missingStart(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (reading.startedOn || isOver(imported)) return {}
   const end = reading.finishedOn ?? reading.importedEndDays[0] ?? reading.gaveUpOn

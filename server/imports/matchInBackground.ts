@@ -128,10 +128,10 @@ async function unlockAndScheduleRetry(db: Db, { id, attempts }: Job) {
     where id = ${id}`)
 }
 
-/** After an outage this long, the remaining rows wait for the next retry: requesting each would take hours. */
+/** After an outage this long, no more requests are sent, since waiting for each timeout would take hours. */
 const maxOutageMs = minuteMs
 
-/** Returns null if no catalogue has the book. If the outside catalogue can't be reached, the row is retried. */
+/** Returns null if there is no match. If the outside catalogue is unavailable, the row is first retried a few times. */
 async function matchRow(
   context: CatalogueContext, job: Job, row: ImportedRow, storedMatch: Match | null,
 ): Promise<RowOutcome | null> {

@@ -108,7 +108,7 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   const statusPenalty = stored.status === imported.status ? 0 : penalties.otherStatus
   // If one of the dates is unknown, the readings may be the same.
   if (!importedEnd || !storedEnd) return penalties.unknownDate + statusPenalty
-  // The finish dates of one reading may differ by some days, and those of a DNF book by any number.
+  // The end dates of one reading may differ by some days, and those of a DNF book by any number.
   const areBothDnf = stored.status === 'dnf' && imported.status === 'dnf'
   if (areBothDnf || areNear(importedEnd, storedEnd)) {
     return Math.abs(daysBetween(importedEnd, storedEnd)) + statusPenalty

@@ -12,7 +12,7 @@ export async function parseCsv(csv: string): Promise<string[][] | null> {
   return lines && isTruncated(csv, lines) ? null : lines
 }
 
-/** Whether only the last line lacks values. Without its status, a finished book would be added to the TBR. */
+/** Whether the last line was cut off. Without its status, a finished book would be added to the TBR. */
 function isTruncated(csv: string, [head = [], ...lines]: string[][]): boolean {
   const lastLine = lines.pop()
   if (!lastLine || !lines.length || /[\r\n]$/.test(csv)) return false

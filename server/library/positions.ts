@@ -5,7 +5,7 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import { positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 
-/** Returns the percentage to save, or null if there is a page. Devices that don't know the page count send page 0. */
+/** Returns the percentage to save, or null if the page determines it. Devices without the page count send page 0. */
 export function percentWithoutPage({ pageTotal }: Reading, page: number | null, percent: number | null = null) {
   return pageTotal && page ? null : percent
 }

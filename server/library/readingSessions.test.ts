@@ -52,7 +52,7 @@ test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tue
   ['a session with less than a minute before midnight', [{ ...overMidnight, earlier: { localDate: '2025-03-10', durationS: 59 } }], { page: 40, monday: 0, tuesday: 70 }],
   ['a session over three days', [{ ...overMidnight, earlier: [{ localDate: '2025-03-09', durationS: 600 }, overMidnight.earlier] }], { page: 40, sunday: 10, monday: 25, tuesday: 35 }],
   ['a flight west, from Tuesday back into Monday', [{ ...overMidnight, localDate: '2025-03-10', earlier: { localDate: '2025-03-11', durationS: 600 } }], { page: 40, monday: 70 }],
-])('doesn’t count the same minutes twice for %s', async (_, saves, { page, sunday = 0, monday = 12, tuesday = 0 }) => {
+])('stores the latest page and the minutes of each day for %s', async (_, saves, { page, sunday = 0, monday = 12, tuesday = 0 }) => {
   const userBookId = await newBook()
   for (const save of saves) await ada.post<SessionResult>('/sessions', { ...stopped, ...save, userBookId })
 

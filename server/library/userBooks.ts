@@ -14,7 +14,7 @@ import { notifyFriends } from '../social/updates'
 import { statusChange, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
 import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, loadUserBook } from './readings'
 
-/** Latest use first, but newer readings of a work before older ones. userBooksWithJoins() names the newest `mine`. */
+/** Latest use first, but the newest reading of a work before its others. userBooksWithJoins() names it `mine`. */
 const byLastUse = sql`least(
     greatest(user_books.last_read_at, user_books.updated_at), greatest(mine.last_read_at, mine.updated_at)) desc,
   user_books.reread_index desc, user_books.id`
