@@ -31,7 +31,7 @@ export function mergeReadings(
   return applyCurrentReread(insertByDate(updatedReadings, newReadings), imported)
 }
 
-/** Adds the reread that is on the TBR or in progress in the file, if there is one. */
+/** Adds or continues the reread that is on the TBR or in progress in the file, if there is one. */
 function applyCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
   const reread = imported.findLast(reading =>
     reading.isFromNewRow && !isOver(reading) && isReread(reading, readings, imported))

@@ -20,8 +20,8 @@ export function isNewPosition(reading: Reading, { page = null, percent = null }:
 }
 
 /**
- * Returns the time from which a log entry sets the book's position. The entry with the latest time wins. An entry that
- * was sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
+ * Returns the time from which a log entry sets the book's position, or null if it doesn't. The latest wins. An entry
+ * sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
  */
 export async function choosePositionTime(
   tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
