@@ -11,13 +11,11 @@ import { instant } from '../records/jsonObject'
 import { tabCondition, shelfPlacesJoin } from './tabs'
 
 /** Moves a book to a slot of its tab, and stores the whole layout as the reader saw it. */
-export function placeBook(
+export function moveBookToSlot(
   db: Db, reader: Id, { tab, userBookId, slot, layout }: Placing,
 ): Promise<{ layout: ShelfLayout }> {
   return libraryTransaction(db, reader, async tx => {
-    const books = await rows<PlacedBook>(tx, sql`
-      select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
-      from user_books ${shelfPlacesJoin(tab)} where ${await tabCondition(tx, reader, tab)}`)
+    const books = await loadBooksWithSlots(tx, reader, tab)
     const bookById = new Map(books.map(book => [book.id, book]))
     const movedBook = requireFound(bookById.get(userBookId))
 
@@ -28,6 +26,12 @@ export function placeBook(
     await writeSettings(tx, reader, { shelfSort: 'manual' })
     return { layout: newLayout }
   })
+}
+
+async function loadBooksWithSlots(tx: Db, reader: Id, tab: string): Promise<PlacedBook[]> {
+  return rows<PlacedBook>(tx, sql`
+    select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
+    from user_books ${shelfPlacesJoin(tab)} where ${await tabCondition(tx, reader, tab)}`)
 }
 
 function appendIfMissing(book: PlacedBook, slots: (PlacedBook | null)[]): (PlacedBook | null)[] {

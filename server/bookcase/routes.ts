@@ -2,7 +2,7 @@ import * as input from '@contract/requests/bookcase'
 import { requireFound } from '../http/errors'
 import { Routes } from '../http/routes'
 import { parseWidth, servePictureById } from '../pictures/serve'
-import { placeBook } from './places'
+import { moveBookToSlot } from './places'
 import { changeShelfSettings, loadShelfSettings } from './settings'
 import { loadBookcaseForReaders, requireShareLinkOwner, loadBookcaseForGuests, requirePublicCoverId } from './sharedBookcase'
 import { renewShareLink, loadShareLink, disableShareLink } from './shareLink'
@@ -20,7 +20,7 @@ bookcase.reader('PATCH /shelf/settings', { body: input.shelfChange }, ({ db, rea
 bookcase.reader('GET /shelf/books', { query: input.tabQuery }, ({ db, reader, query }) =>
   loadTabBooks(db, reader.id, query.tab))
 
-bookcase.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body }) => placeBook(db, reader.id, body))
+bookcase.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body }) => moveBookToSlot(db, reader.id, body))
 
 bookcase.reader('GET /shelves', {}, ({ db, reader }) => loadCustomShelves(db, reader.id))
 

@@ -24,9 +24,9 @@ async function findOrAddAuthors(tx: Db, names: string[]): Promise<Map<string, Id
     select author_id as id, key from author_spellings where key = any(${keys})
     union all select id, key from authors where key = any(${keys})`)
   const knownIds = new Map(knownAuthors.map(({ id, key }) => [key, id]))
-  const addedIds = await findSimilarOrAddAuthors(tx, credits.filter(({ key }) => !knownIds.has(key)))
+  const similarOrNewIds = await findSimilarOrAddAuthors(tx, credits.filter(({ key }) => !knownIds.has(key)))
   return new Map(credits.flatMap(({ name, key }) => {
-    const id = knownIds.get(key) ?? addedIds.get(key)
+    const id = knownIds.get(key) ?? similarOrNewIds.get(key)
     return id ? [[name, id]] : []
   }))
 }

@@ -75,7 +75,7 @@ export class WorkIndex {
     if (book.outsideKey || isCollection(book)) return undefined
     return this.withAnyKey(isbnKeys(book)).find(work =>
       sharesTitleOrAuthor(book, work)
-      && !hasLongerTitle(book, work) && !isVolumeOf(book, work) && !isAdaptationOf(book, work))
+      && !hasLongerTitleThan(book, work) && !isVolumeOf(book, work) && !isAdaptationOf(book, work))
   }
 }
 
@@ -157,11 +157,11 @@ const collectionTitle = new RegExp([
  * Whether the book's title contains the work's title and more, as "Sapiens: A Graphic History" does. Then it is another
  * book, although the outside catalogue often combines the two. Only the name of the series may precede the title.
  */
-function hasLongerTitle({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
-  if (titles.includes(title)) return false
-  const isSeriesName = (text: string) => titles.includes(text) || series?.startsWith(`${text} `)
-  return titles.some(workTitle => {
-    const surroundingText = findSurroundingText(title, workTitle)
+function hasLongerTitleThan(book: BookDescription, work: CatalogueWork): boolean {
+  if (work.titles.includes(book.title)) return false
+  const isSeriesName = (text: string) => work.titles.includes(text) || book.series?.startsWith(`${text} `)
+  return work.titles.some(workTitle => {
+    const surroundingText = findSurroundingText(book.title, workTitle)
     if (!surroundingText) return false
     return surroundingText.after !== '' || !isSeriesName(surroundingText.before)
   })

@@ -99,7 +99,7 @@ async function identifyWorks(tx: Db, works: WorkFacts[]): Promise<IdentifiedWork
 }
 
 /** Columns that are filled in for new works, and for known works if they are still empty. */
-const extendableColumns = (work: WorkFacts) => ({
+const optionalColumnValues = (work: WorkFacts) => ({
   titles: work.titles ?? {},
   other_titles: work.otherTitles ?? [],
   first_published: work.firstPublished,
@@ -116,7 +116,7 @@ const columnTypes = sql`titles jsonb, other_titles text[], first_published int, 
 async function insertWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
   const worksJson = JSON.stringify(
-    works.map(work => ({ id: work.id, title: work.title, ...extendableColumns(work) })))
+    works.map(work => ({ id: work.id, title: work.title, ...optionalColumnValues(work) })))
   await tx.execute(sql`
     insert into works (id, title, titles, other_titles, first_published, pages, description, genres, tags, languages,
       outside_key, created_at)
@@ -139,7 +139,7 @@ async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
 /** Adds missing data to known works, without overwriting any. */
 async function completeWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
-  const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...extendableColumns(work) })))
+  const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...optionalColumnValues(work) })))
   const allTitles = sql`
     select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)`
   const shownTitles = sql`select value from jsonb_each_text(facts.titles || works.titles)`

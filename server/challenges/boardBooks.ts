@@ -28,7 +28,7 @@ export interface BoardBook {
   genre: MainGenre
   genres: Genre[]
   firstPublished: number | null
-  color: CoverColour
+  coverColour: CoverColour
   isReread: boolean
   /** Whether any reading of the work was ever on the TBR. */
   wasOnTbr: boolean
@@ -39,8 +39,8 @@ export interface BoardBook {
   isPrivate: boolean
 }
 
-/** Here, `color` is the colour that the reader chose, or else that of the cover image. */
-type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
+/** Here, `coverColour` is the colour that the reader chose, or else that of the cover image. */
+type StoredBook = Omit<BoardBook, 'coverColour'> & { coverColour: Colour | null }
 
 const wasOnTbr = sql`exists (
   select from user_books reading
@@ -90,7 +90,7 @@ export async function loadBoardBooks(
     genre: mainGenre,
     genres: works.genres,
     firstPublished: works.firstPublished,
-    color: sql`coalesce(user_books.cover_color, ${coverTint})`,
+    coverColour: sql`coalesce(user_books.cover_color, ${coverTint})`,
     isReread: sql`user_books.reread_index > 0`,
     isPrivate: sql`not ${isShareable}`,
     wasOnTbr: onlyForBingo(wasOnTbr),
@@ -103,10 +103,10 @@ export async function loadBoardBooks(
     from user_books join works on works.id = user_books.work_id ${coverJoins(reader)}
     where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)}
     order by user_books.finished_on desc, user_books.id`)
-  return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
+  return books.parse().map(book => ({ ...book, coverColour: toCoverColour(book.coverColour, book.title) }))
 }
 
 /** A book without a cover image has the colour of the cover that is generated for its title. */
-function colorOf(color: Colour | null, title: string): CoverColour {
-  return coverColorName(color) ?? coverColorName(generatedCoverColour(title)) ?? 'white'
+function toCoverColour(colour: Colour | null, title: string): CoverColour {
+  return coverColorName(colour) ?? coverColorName(generatedCoverColour(title)) ?? 'white'
 }

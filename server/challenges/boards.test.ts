@@ -12,7 +12,7 @@ const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
 
 const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({
   id, title: id, languages: [], finishedOn: '2025-03-03', days: null, pages: 0, format: 'paper', genre: 'crime', genres: ['crime'],
-  firstPublished: 2019, color: 'green', isReread: false, wasOnTbr: false, isFriendTip: false, isNightRead: false,
+  firstPublished: 2019, coverColour: 'green', isReread: false, wasOnTbr: false, isFriendTip: false, isNightRead: false,
   isNewAuthor: false, isPrivate: false, ...parts,
 })
 

@@ -32,8 +32,8 @@ const promptRules: Rules = {
   night: book => book.isNightRead,
   audiobook: book => book.format === 'audio',
   ebook: book => book.format === 'ebook',
-  blue_cover: book => book.color === 'blue',
-  red_cover: book => book.color === 'red',
+  blue_cover: book => book.coverColour === 'blue',
+  red_cover: book => book.coverColour === 'red',
   classic: book => book.genres.includes('classics'),
   fantasy: book => book.genres.includes('fantasy'),
   cozy: book => book.genres.includes('cozy_fantasy') || book.genres.includes('feelgood'),
@@ -52,7 +52,7 @@ export function boardOf(challenge: StoredChallenge): Board {
   switch (kind) {
     case 'count': return { slots: [], slotKeysFor: () => [] }
     case 'abc': return boardByKey(alphabet, book => titleLetter(book.title, { languages: book.languages, skipArticles, locale }))
-    case 'color': return boardByKey(colourSlots, book => book.color)
+    case 'color': return boardByKey(colourSlots, book => book.coverColour)
     case 'genre': return boardByKey(genreSlots, book => book.genre)
     case 'bingo': return bingoCard(challenge)
   }

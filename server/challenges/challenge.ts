@@ -26,10 +26,10 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
     count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, bookRecords, today) : null,
     slots: progress.slots.map(slot => buildSlot(slot, progress.filled.get(slot.key), recordById)),
-    books: progress.books.flatMap(({ id, title, languages, color, isPrivate }) => {
+    books: progress.books.flatMap(({ id, title, languages, coverColour, isPrivate }) => {
       const book = recordById.get(id)
       const letter = titleLetter(title, { languages, skipArticles, locale })
-      return book ? [{ book, letter, color, shareable: !isPrivate }] : []
+      return book ? [{ book, letter, color: coverColour, shareable: !isPrivate }] : []
     }),
   }
 }

@@ -12,7 +12,7 @@ import { rows, type Database, type Db } from './index'
  * Then come the name and columns of each table, followed by its rows, with all values as text. To restore a dump, the
  * same tables are created and filled, and then migrated. So newer versions of PostgreSQL and Ruvo can read old dumps.
  */
-type Heading = { migrations: Record<string, string> } | TableHeading | { sequence: string, value: string }
+type Metadata = { migrations: Record<string, string> } | TableHeading | { sequence: string, value: string }
 interface TableHeading { table: string, columns: string[] }
 
 /** Small enough to fit into memory even if each row contains a picture. */
@@ -50,20 +50,20 @@ export async function writeDump({ db }: Database, file: string) {
 }
 
 async function* dumpLines(tx: Db): AsyncGenerator<string> {
-  const headingLine = (heading: Heading) => `${JSON.stringify(heading)}\n`
+  const jsonLine = (metadata: Metadata) => `${JSON.stringify(metadata)}\n`
   const migrations = [...await loadAppliedScripts(tx)].filter(([name]) => name.startsWith('migrations/'))
   if (!migrations.length) throw new Error('This database holds nothing yet.')
-  yield headingLine({ migrations: Object.fromEntries(migrations) })
+  yield jsonLine({ migrations: Object.fromEntries(migrations) })
 
   for (const { table, columns } of await loadTables(tx)) {
-    yield headingLine({ table, columns })
+    yield jsonLine({ table, columns })
     yield* rowLines(tx, { table, columns })
   }
 
   const sequences = await rows<{ sequence: string, value: string }>(tx, sql`
     select quote_ident(sequencename) as sequence, last_value::text as value from pg_sequences
     where schemaname = current_schema() and last_value is not null`)
-  yield sequences.map(headingLine).join('')
+  yield sequences.map(jsonLine).join('')
 }
 
 async function* rowLines(tx: Db, { table, columns }: TableHeading): AsyncGenerator<string> {
@@ -120,7 +120,7 @@ async function unzip(file: string, readText: (text: AsyncIterable<Buffer>) => Pr
 async function fillTables(tx: Db, lines: AsyncIterable<string>) {
   let foreignKeys: ForeignKey[] = []
   let insertIntoTable: ((dumpedRows: string[]) => Promise<void>) | undefined
-  for await (const part of headingsAndBatches(lines)) {
+  for await (const part of metadataAndRowBatches(lines)) {
     if (Array.isArray(part)) {
       await insertIntoTable?.(part)
     } else if ('migrations' in part) {
@@ -137,7 +137,7 @@ async function fillTables(tx: Db, lines: AsyncIterable<string>) {
   await restoreForeignKeys(tx, foreignKeys)
 }
 
-async function* headingsAndBatches(lines: AsyncIterable<string>): AsyncGenerator<Heading | string[]> {
+async function* metadataAndRowBatches(lines: AsyncIterable<string>): AsyncGenerator<Metadata | string[]> {
   let batch: string[] = []
   for await (const line of lines) {
     const isRow = line.startsWith('[')
@@ -147,7 +147,7 @@ async function* headingsAndBatches(lines: AsyncIterable<string>): AsyncGenerator
       batch = []
     }
     if (isRow) batch.push(line)
-    else yield JSON.parse(line) as Heading
+    else yield JSON.parse(line) as Metadata
   }
   if (batch.length) yield batch
 }

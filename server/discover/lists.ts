@@ -20,7 +20,7 @@ export const possibleTips = (
   ...putPersonalTipsFirst(rankedWorks, taste).slice(0, maxPossibleTips.forYou),
   ...rankedWorks.filter(taste.hasSimilar).slice(0, maxPossibleTips.fromShelf),
   ...seasonTips(rankedWorks, query.season, taste).slice(0, maxPossibleTips.season),
-  ...lovedBySimilarReaders(filterByMood(pool, query)).slice(0, maxPossibleTips.similar),
+  ...likedBySeveralSimilarReaders(filterByMood(pool, query)).slice(0, maxPossibleTips.similar),
   ...pool.toSorted(byHighestScore(...popularityScores)).slice(0, maxPossibleTips.rate),
 ]
 
@@ -41,7 +41,7 @@ export function buildLists(
     fromShelf: spreadAuthors(notInForYouFirst(similarToOwnBooks)),
     season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
     friends: knownToFriends.sort(latestFriendActivityFirst).slice(0, maxTips.friends),
-    similar: lovedBySimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
+    similar: likedBySeveralSimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
     rate: chooseWorksToRate(withoutLaterVolumes, forYou),
   }
 }
@@ -64,7 +64,7 @@ const latestFriendActivityFirst = byHighestScore(
 
 const popularityScores = [languageScore, ({ readers }: Candidate) => readers]
 
-const lovedBySimilarReaders = (works: readonly Candidate[]) => works
+const likedBySeveralSimilarReaders = (works: readonly Candidate[]) => works
   .filter(({ similarReaders }) => similarReaders && similarReaders.readers > 1)
   .sort(byHighestScore(
     languageScore,

@@ -122,19 +122,19 @@ const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = 
 /** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
 function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
-  const inAnyLanguageIfTooFew = sql`
-    select id from ${worksByGenre([allGenres], query)} others
-    where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
-  const lovedBySimilarReaders = sql`
+  const hasTooFewInLanguage = sql`(select count(*) from by_genre_in_language) < ${limits.byGenre}`
+  const worksInAnyLanguage = sql`
+    select id from ${worksByGenre([allGenres], query)} others where ${hasTooFewInLanguage}`
+  const bestLikedBySimilarReaders = sql`
     select work_id from liked_by_similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
   return [
     sql`select id from by_genre_in_language`,
-    inAnyLanguageIfTooFew,
+    worksInAnyLanguage,
     ...likedSources(taste),
     ...query.isNewReader ? [mostRead, widelyRead] : [],
     ...seasonSources(query.season, taste, hasEdition),
-    lovedBySimilarReaders,
+    bestLikedBySimilarReaders,
     sql`select work_id from friend_activity`,
     ...query.mood ? moodSources(query.mood, hasEdition) : [],
   ]
@@ -238,15 +238,15 @@ async function loadGenreLists(
 
 async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
   // The recursive query skips along the index from one combination to the next, instead of reading all works.
-  const row = await firstRow<{ sets: Genre[][] | null }>(db, sql`
+  const row = await firstRow<{ allCombinations: Genre[][] | null }>(db, sql`
     with recursive combinations as (
       (select genres from works order by genres limit 1)
       union all
       select (select works.genres from works where works.genres > combinations.genres order by works.genres limit 1)
       from combinations where combinations.genres is not null
     )
-    select json_agg(genres) as sets from combinations where genres is not null`)
-  return row?.sets ?? []
+    select json_agg(genres) as "allCombinations" from combinations where genres is not null`)
+  return row?.allCombinations ?? []
 }
 
 const removeAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')

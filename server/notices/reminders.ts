@@ -48,8 +48,8 @@ async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promi
   const survivesWithoutReading = calendar.readingDays.streakOfKind(kind, addDays(day, 1)) > 0
   if (!streak || survivesWithoutReading) return null
 
-  const texts = textsIn(locale).streakRisk
-  const streakText = pluralize(kind === 'weekly' ? texts.weeks : texts.text, streak, locale)
-  const minutesText = pluralize(texts.minutesLeft, calendar.status(day).minutesLeft, locale)
+  const { text: streakInDays, weeks: streakInWeeks, minutesLeft } = textsIn(locale).streakRisk
+  const streakText = pluralize(kind === 'weekly' ? streakInWeeks : streakInDays, streak, locale)
+  const minutesText = pluralize(minutesLeft, calendar.status(day).minutesLeft, locale)
   return `${streakText} ${minutesText}`
 }

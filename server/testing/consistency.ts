@@ -220,6 +220,8 @@ async function badgeFigures({ get }: CachedReader, today: Day): Promise<FiguresT
   const home = await get<HomeData>(`/home?date=${today}`)
   const { totals } = await get<AllTimeStats>('/stats/all')
   const badge = (key: string) => badges.find(item => item.key === key)
+  // The fact of the badge for hours is the number of timed sessions.
+  const [badgeBooks, badgeHours, badgePages] = [badge('books')?.fact, badge('hours')?.progress, badge('pages')?.fact]
   const earnedKeys = badges.flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt)).map(({ key }) => key)
   const newButNotEarned = home.badges.new.filter(({ key }) => !earnedKeys.includes(key))
   const reachedButNotEarned = badges.filter(({ level, levels, progress, target }) =>
@@ -229,9 +231,9 @@ async function badgeFigures({ get }: CachedReader, today: Day): Promise<FiguresT
     'levels of badges': [counts.levels, sum(badges.map(({ level }) => level))],
     'news of badges that are not earned': [newButNotEarned, []],
     'levels reached but not earned': [reachedButNotEarned, []],
-    'finished books, as badges count them': [badge('books')?.fact, totals.books],
-    'hours, as badges count them': [badge('hours')?.progress, totals.hours],
-    'pages, as badges count them': [badge('pages')?.fact, totals.pages],
+    'finished books, as badges count them': [badgeBooks, totals.books],
+    'hours, as badges count them': [badgeHours, totals.hours],
+    'pages, as badges count them': [badgePages, totals.pages],
   }
 }
 
