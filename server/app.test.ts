@@ -68,7 +68,7 @@ describe('the event stream', () => {
     return next
   }
 
-  it('sends each reader their own view of a message, but none between blocked readers, until the session ends', async () => {
+  it('sends messages as each reader sees them, hides those of blocked readers, and ends with the session', async () => {
     const [ada, bo, cy] = [await server.reader('ada'), await server.reader('bo'), await server.reader('cy')]
     await befriend(server.db, ada, bo)
     await block(server.db, cy, ada)

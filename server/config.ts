@@ -4,12 +4,11 @@ import { hourMs, minuteMs, dayMs } from './clock'
 
 /** The number of calls allowed per time window. `RATE_LIMITS=signUp:100,remoteSearch:20` changes these numbers. */
 const defaultRateLimits = {
-  /**
-   * Wrong passwords are counted per address, per account and customer network, and per account from everywhere. The
-   * last limit is high, so that strangers can't easily lock a reader out.
-   */
+  /** Wrong passwords from one address, for any account. */
   wrongPassword: { calls: 10, windowMs: 15 * minuteMs },
+  /** Wrong passwords for one account, from all addresses of one customer of an internet provider. */
   wrongPasswordNearby: { calls: 30, windowMs: 15 * minuteMs },
+  /** Wrong passwords for one account, from anywhere. High, so that strangers can't easily lock a reader out. */
   wrongPasswordAnywhere: { calls: 100, windowMs: 15 * minuteMs },
   signUp: { calls: 10, windowMs: hourMs },
   resetByEmail: { calls: 5, windowMs: hourMs },

@@ -111,7 +111,7 @@ describe('the profile', () => {
     [{ goodreads: 'www.goodreads.com/user/show/12-ada?x=1' }, { goodreads: 'user/show/12-ada' }],
     [{ username: '@Ada' }, { username: 'ada' }],
     [{}, { username: 'reader' }],
-  ])('saves %j as %j', async (change, stored) => {
+  ])('stores the profile change %j as %j', async (change, stored) => {
     const reader = await server.reader('reader')
     expect(await reader.patch('/me', change)).toMatchObject(stored)
   })
@@ -126,7 +126,7 @@ describe('the profile', () => {
     [{ displayName: 7 }, 'invalid_display_name'],
     [{ displayName: '\u200B\u3164' }, 'invalid_display_name'],
     [[], 'invalid_body'],
-  ])('rejects %o and changes nothing', async (change, code) => {
+  ])('rejects the profile change %o and stores none of it', async (change, code) => {
     await server.reader('taken')
     const reader = await server.reader('reader')
     expect(await reader.errorCode('PATCH', '/me', change)).toBe(code)

@@ -14,7 +14,7 @@ import { isEarlyMorning, isNight } from './timesOfDay'
 /** The kinds of data that the most frequent writes change. */
 export type ChangeKind = 'books' | 'covers' | 'log' | 'reviews'
 
-/** The figures that earn badges, and two more that are shown with them. */
+/** The figures on which badges depend, and two more that are shown with them. */
 type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
 export type Figures = Partial<Record<FigureKey, number>>
 

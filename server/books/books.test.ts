@@ -107,7 +107,7 @@ it.each([
   ['Linden, J. K.', 'JK Linden', true],
   ['Mara Linden', 'Linden, Mara', true],
   ['Mara Linden', 'Jo Linden', false],
-])('whether “%s” and “%s” count as the same author: %s', async (one, other, isSame) => {
+])('decides whether “%s” and “%s” are the same author: %s', async (one, other, isSame) => {
   const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
   const second = await ada.post<UserBook>('/books/manual', { ...manual, author: other, title: 'Tide', isbn: '9783161484100' })
   expect(first.book.authors[0]?.id === second.book.authors[0]?.id).toBe(isSame)
@@ -118,7 +118,7 @@ it.each([
   ['Linden, J. K.', 'JK Linden', true],
   ['Mara Linden', 'Linden', true],
   ['Mara Linden', 'Jo Linden', false],
-])('whether two books with the same title and year, by “%s” and “%s”, count as the same work: %s', async (one, other, isSame) => {
+])('decides whether books by “%s” and “%s” with the same title and year are the same work: %s', async (one, other, isSame) => {
   const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
   const second = await bob.post<UserBook>('/books/manual', { ...manual, author: other, isbn: '9783161484100' })
   expect(first.book.id === second.book.id).toBe(isSame)

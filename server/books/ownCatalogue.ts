@@ -148,7 +148,7 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
   return edition ? { ...noMatches, ids: [edition.id], areExact: edition.isKnown } : noMatches
 }
 
-// Limits the works whose readers are counted to sort equal matches. Counting them for every "the" would take long.
+// Equal matches are sorted by their number of readers. Counting them for every title with "the" would take long.
 const maxCandidates = 200
 
 /** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */

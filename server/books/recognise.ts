@@ -39,7 +39,7 @@ const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole
 
 const hasWantedTitle = sql`${workTitles} && wanted.titles`
 
-/** Whether a work of the same year has a longer or shorter title. Loading all works of the year could take long. */
+/** Whether a work of the same year has a longer or shorter title. Its author may have thousands of others that year. */
 const hasPartOfWantedTitle = sql`first_published = any(years) and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.titles) wanted_title
   where ${isWithin('work_title', 'wanted_title')} or ${isWithin('wanted_title', 'work_title')})`
@@ -49,7 +49,7 @@ const isInWantedSeries = sql`wanted.series is not null and exists (
   select from unnest(${workTitles}) work_title cross join unnest(wanted.series) series
   where starts_with(work_title, series))`
 
-/** Loads works with the same ISBN or outside key, or with the same title and an author who may be the same. */
+/** Loads works with the same ISBN or outside key, or with a similar title and an author who may be the same. */
 async function findPossibleMatches(
   db: Db, books: BookDescription[], allowPartialTitles: boolean,
 ): Promise<CatalogueWork[]> {
@@ -99,7 +99,7 @@ function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boo
     where ${sql.join(titleConditions, sql` or `)}`
 }
 
-/** Normalizes texts in the way in which titles and names are compared. */
+/** Normalizes texts in the same way as titles and names, so that they can be compared. */
 export async function searchKeys(db: Db, texts: string[]): Promise<string[]> {
   const keys = await rows<{ key: string }>(db, sql`
     select search_key(text) as key from unnest(${sqlArray(texts, 'text')}) with ordinality as texts (text, place) order by place`)

@@ -18,7 +18,7 @@ export interface BookDescription {
 
 export interface CatalogueWork extends Omit<BookDescription, 'series'> {
   id: Id
-  /** All titles that find the work, in any language. `title` is the main one. */
+  /** All known titles of the work, in any language. `title` is the main one. */
   titles: string[]
   /** The titles that Ruvo shows, one for each language. Other titles may be names of the series. */
   shownTitles: string[]
@@ -27,7 +27,7 @@ export interface CatalogueWork extends Omit<BookDescription, 'series'> {
 
 type AuthorsAndYear = Pick<BookDescription, 'authors' | 'year'>
 
-/** Finds the work of the catalogue that a book's description means. */
+/** Finds the catalogue work that a book description refers to. */
 export class WorkIndex {
   /** The works by each feature that can identify a book, such as an ISBN, or its title with the author. */
   private readonly worksByKey = new Map<string, Set<CatalogueWork>>()
@@ -71,7 +71,7 @@ export class WorkIndex {
   }
 
   private findByIsbn(book: BookDescription): CatalogueWork | undefined {
-    // The outside catalogue lists ISBNs of box sets and volumes under any work of a series, so they don't identify it.
+    // The outside catalogue lists ISBNs of box sets and volumes under any work of a series, so they identify none.
     if (book.outsideKey || isCollection(book)) return undefined
     return this.withAnyKey(isbnKeys(book)).find(work =>
       sharesTitleOrAuthor(book, work)
@@ -79,7 +79,7 @@ export class WorkIndex {
   }
 }
 
-/** Finds the work with this title of its own. Other works may only have it as the title of their series. */
+/** Finds the work that is shown with this title. Other works may only have it as the title of their series. */
 function findByShownTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
   const sameMainTitle = works.find(work => work.title === title)
   if (sameMainTitle) return sameMainTitle

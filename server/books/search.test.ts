@@ -113,7 +113,7 @@ it('recognises a known work by ISBN, or by title and author, and adds missing da
   expect(await find('q=something%20else')).toEqual([])
 })
 
-it('recognises a volume in any language, but not a numbered book that may contain several volumes', async () => {
+it('recognises “Volume One” in any language, but not “Book One”, which may contain several volumes', async () => {
   const add = (...titles: string[]) => server.db.transaction(tx =>
     addWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
   const volumes = await add('Terns: Volume One', 'Terns: Volume Two')

@@ -18,7 +18,7 @@ export const withoutFillers = (text: string) => text.replace(fillers, '')
 /** Removes an article that the title may lack: "Der Drachenläufer" is called "Drachenläufer". */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${articlePattern}) `), '')
 
-/** A short word before an apostrophe, as in "l’Expanse". Search only finds the next word if it has three letters. */
+/** A short word before an apostrophe, as in "l’Expanse". Search needs at least three letters to find the next word. */
 const elidedWord = '(?<![^\\s(])(l|d|un|qu|(de|a|da|ne|su)ll)[\'’](?=[^\\s\'’]{3})'
 
 /** Removes short words before an apostrophe: "L’Expanse" becomes "Expanse". */

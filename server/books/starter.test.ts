@@ -11,7 +11,7 @@ import widelyRead from './starter/widelyRead.json' with { type: 'json' }
 const server = useServer()
 const folder = new URL('starter/', import.meta.url)
 
-it('ships with complete data for at least 50 books of every genre', async () => {
+it('the starter catalogue has complete data for at least 50 books of every genre', async () => {
   const files = (await readdir(folder)).filter(name => name.endsWith('.tsv'))
   const texts = await Promise.all(files.map(name => readFile(new URL(name, folder), 'utf8')))
   const works = texts.flatMap(readStarterFile)

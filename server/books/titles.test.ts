@@ -52,7 +52,7 @@ it.each([
   expect(await addToLibrary(await readerIn('nl'), submittedTitle)).toBe(storedTitle)
 })
 
-it('stores a copy’s title in the language that uses its accents', async () => {
+it('chooses between the Spanish and the Portuguese title of a copy by its accents', async () => {
   const chocolate = { es: 'Como agua para chocolate', pt: 'Como água para chocolate' }
   const [bookId] = await server.db.transaction(tx => addWorks(tx, [{
     title: chocolate.es, titles: chocolate, authors: [{ name: 'Laura Esquivel' }],
@@ -64,7 +64,7 @@ it('stores a copy’s title in the language that uses its accents', async () => 
   }
 })
 
-it('shows a shared bookcase with its owner’s titles to guests, and with their own titles to readers', async () => {
+it('shows guests the titles that a bookcase has for its owner, and readers the titles in their own language', async () => {
   const [german, polish] = [await readerIn('de'), await readerIn('pl')]
   await german.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   await addToLibrary(german)
@@ -86,7 +86,7 @@ it.each([
   expect(results.map(book => book.title)).toEqual([title])
 })
 
-it('shows titles in the reader’s language if the search only names their series', async () => {
+it('shows the books of a series in the reader’s language if the search only names the series', async () => {
   const volumes = [['The Hunger Games', 'Tödliche Spiele'], ['Catching Fire', 'Gefährliche Liebe']]
   await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], index) => ({
     title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + index,

@@ -35,7 +35,7 @@ export interface WorkFacts {
   title: string
   /** The title in each language. */
   titles?: Titles
-  /** More titles that find the work. Titles that readers enter are never added here. */
+  /** Other titles under which a search finds the work. Titles that readers enter are never added here. */
   otherTitles?: string[]
   /** Authors in credit order. */
   authors: AuthorFacts[]
@@ -98,7 +98,7 @@ async function identifyWorks(tx: Db, works: WorkFacts[]): Promise<IdentifiedWork
   })
 }
 
-/** Columns that are filled in for new works, and for known works if they are still empty. */
+/** The values of columns that a source can leave out. In known works, they only add what is missing. */
 const optionalColumnValues = (work: WorkFacts) => ({
   titles: work.titles ?? {},
   other_titles: work.otherTitles ?? [],

@@ -24,7 +24,7 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   ['a manual pick fills its slot even if other books fit better', { crime: 'third' }, { crime: 'third!' }],
   ['a manual pick leaves the slot that the book would fill automatically to others', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
   ['a manual pick frees its slot if the book no longer counts', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
-])('%s', (_, picks, expected) => {
+])('fills the slots of a board: %s', (_, picks, expected) => {
   const filled = fillBoard(boardOf(challenge({})), picks, books)
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })

@@ -127,7 +127,7 @@ test('a new custom card keeps the books of squares that stay the same, unless th
   expect((await start('bingo', { template: 'custom', custom: texts })).done, 'the books of a full card aren’t copied').toBe(0)
 })
 
-test('a custom card starts with the reader’s books that are sent with it', async () => {
+test('a new custom card is filled with the books in the request, but only with the reader’s own', async () => {
   const book = await finishedBook('Fantasy', today)
   const others = await addBook(server.db, await server.reader('eve'), { finishedOn: today })
   const customCard = await ada.post<Challenge>('/challenges', {
@@ -148,7 +148,7 @@ test.each<[string, object]>([
   expect(await ada.errorCode('POST', '/challenges', { kind: 'abc', year: 2025, today, config: {}, ...change })).toBe(code)
 })
 
-test('a winter card counts the books of the whole winter, whether started in December or January', async () => {
+test('a winter card counts all books finished in the winter, whether the card was started in December or January', async () => {
   setClock('2025-12-20T12:00:00Z')
   ada = await server.reader('eva')
   for (const day of ['2025-11-30', '2025-12-01', '2026-02-28', '2026-03-01']) await finishedBook(day, day)

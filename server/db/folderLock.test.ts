@@ -18,7 +18,7 @@ test('gives the data folder to only one of several servers that start at once', 
   expect(locks.filter(Boolean)).toHaveLength(1)
 })
 
-test('takes a folder over only once its owner stops renewing the lock, and ends if it loses the folder', async () => {
+test('a server takes over a folder only once the lock is no longer renewed, and ends if it loses the folder itself', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'performance'] })
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
   const logged = vi.spyOn(console, 'error').mockReturnValue()

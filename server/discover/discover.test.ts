@@ -52,7 +52,7 @@ describe('the Discover page', () => {
     expect(await loadPage()).toEqual(page)
   })
 
-  it('gives each tip the same reason as the why sheet, and suggests no work that the reader knows', async () => {
+  it('shows the same reason on a tip as on its “why” sheet, and suggests only works that are new to the reader', async () => {
     const genres = ['crime', 'historical', 'poetry', 'scifi', 'horror', 'romance'] as const
     const ids: string[] = []
     for (let number = 0; number < 90; number++) {
@@ -221,7 +221,7 @@ test.each([
   expect((await ada.get<DiscoverWhy>(`/discover/why/${workId}`)).friends).toMatchObject(expectedEntries)
 })
 
-test('the why sheet names the reader’s most similar book and what both have in common', async () => {
+test('the “why” sheet names the reader’s most similar book and what both have in common', async () => {
   await addBook(server.db, ada, { workId: await addTestWork('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
   await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
   await addBook(server.db, ada, { workId: await addTestWork('Unlike', ['crime', 'historical']), rating: 5 })
@@ -234,7 +234,7 @@ test('the why sheet names the reader’s most similar book and what both have in
   })
 })
 
-test('a quick rating is copied to a book that was read without one, and adds no book', async () => {
+test('a quick rating is copied to a finished book without a rating, but doesn’t add a book to the library', async () => {
   const [read, rated, unknown] = [await addTestWork('Read', []), await addTestWork('Rated', []), await addTestWork('Unknown', [])]
   await addBook(server.db, ada, { workId: read })
   await addBook(server.db, ada, { workId: rated, rating: 2 })

@@ -12,7 +12,7 @@ import { findLaterVolumes } from './series'
 import type { Taste } from './taste'
 import { loadTipBuilder, type TipBuilder } from './tips'
 
-/** The page shows tips of similar readers only if there are at least this many. */
+/** The page shows what similar readers like only if there are at least this many of them. */
 const minSimilarReaders = 3
 
 export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {

@@ -16,7 +16,7 @@ export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Prom
   })
 }
 
-/** Stores a rating without adding the work to a shelf. A book that was read without a rating takes it over. */
+/** Stores a rating without adding the work to a shelf. A finished book without a rating gets this one, too. */
 export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)

@@ -26,7 +26,7 @@ export async function loadFriends(db: Db, reader: Id): Promise<Friends> {
 const isVisibleActivity = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
   or newest and (status in ('reading', 'tbr') or ${visibleRating(reader)} is not null)))`
 const changedAt = sql`greatest(last_read_at, updated_at)`
-/** When an earlier, finished reading last changed. It counts instead of a reread that is hidden or given up. */
+/** The time of the last change to an earlier, finished reading. It is used if the reread itself isn't shown. */
 const earlierFinishAt = sql`(
   select max(greatest(earlier.last_read_at, earlier.updated_at)) from user_books earlier
   where user_books.reread_index > 0 and earlier.user_id = user_books.user_id and earlier.work_id = user_books.work_id
@@ -35,7 +35,7 @@ const earlierFinishAt = sql`(
 /** The more friends a reader has, the fewer books of each are needed to find the latest ones. */
 const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
 
-/** A subquery for `from` with the works (`work_id`) that friends lately read, added or recommended, and when (`at`). */
+/** Selects the works that friends recently read, added or recommended (`work_id`), and the time (`at`). For `from`. */
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const visibleActivityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`

@@ -10,7 +10,7 @@ export function byHighestScore(...scores: ((work: Candidate) => number)[]) {
   }
 }
 
-/** Puts works that the reader can't read in their language at the end of every list. */
+/** Rankings begin with this score, so that works which the reader can't read in their language come last. */
 export const languageScore = (work: Candidate) => Number(work.fitsLanguage)
 const coverScore = (work: Candidate) => Number(work.hasCover)
 /** Readers recognise a widely read work even without a cover. */
@@ -41,7 +41,7 @@ function overallScore(work: Candidate, taste: Taste): number {
 const tipsInView = 10
 
 /**
- * Sorts the tips on the page: first those in the reader's languages, then those for which `isFirst` is true, then those
+ * Sorts the tips in view: first those in the reader's language, then those for which `isFirst` is true, then those
  * with a cover. The rest of the list keeps its order.
  */
 export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {

@@ -26,7 +26,7 @@ function areSimilar({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<T
   return shared.length > 1 || Math.min(a.length, b.length) === 1
 }
 
-/** Counts the common genres. In a tie, classics are closer to classics, and other books to other ones. */
+/** Counts the genres that both have. In a tie, classics are closer to classics, and other books to other ones. */
 const genreSimilarity = (a: readonly Genre[], b: readonly Genre[]) =>
   countCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
 
@@ -59,7 +59,7 @@ export class SimilarityIndex<Book extends RatedWork> {
     return work.authors.some(author => this.byAuthor.has(author)) || this.findNearestGroups(work).length > 0
   }
 
-  /** Prefers books by the same author, then with the most common genres, then tags, then with a good rating. */
+  /** Prefers the same author, then the most genres in common, then the most tags in common, then a good rating. */
   findMostSimilar(work: Traits & { id: Id }): Book | null {
     const countCommonTags = (book: Book) => countCommon(book.tags, work.tags)
     const bySameAuthor = work.authors.flatMap(author => this.byAuthor.get(author) ?? [])

@@ -32,7 +32,7 @@ test.each<[string, ReaderWork[], string[]]>([
   expect(new Set(order.map(score)).size).toBe(order.length)
 })
 
-test('names the reader’s most similar book as the reason, by the same author if possible, but no disliked one', () => {
+test('the reason for a tip is the most similar book that the reader doesn’t dislike, if possible by the same author', () => {
   const taste = new Taste([], [
     readerWork('Pile', 'tbr', ['scifi']),
     readerWork('Good', 'read', ['crime', 'historical'], { rating: 3.5 }),
@@ -83,6 +83,6 @@ test.each<[DiscoverMood, Mood[], Genre[], string[], boolean]>([
   ['light', ['funny'], ['horror'], [], true],
   ['tearjerker', [], ['literary'], [], false],
   ['tearjerker', [], ['literary'], ['grief'], true],
-])('whether the mood %s fits a work with moods %j, genres %j and tags %j: %s', (mood, moods, genres, tags, fits) => {
+])('decides whether the mood %s fits a work with moods %j, genres %j and tags %j: %s', (mood, moods, genres, tags, fits) => {
   expect(fitsMood(mood, { moods, genres, tags })).toBe(fits)
 })

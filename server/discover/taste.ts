@@ -2,7 +2,7 @@ import { genres as allGenres, type Genre, type Status } from '@contract/keys'
 import type { Id, Reason } from '@contract/records'
 import { SimilarityIndex, type Traits } from './similarityIndex'
 
-/** A work that the reader has on a shelf, rated, or wants to see less of. */
+/** A work that the reader has put on a shelf, rated or dismissed. */
 export interface ReaderWork extends Traits {
   id: Id
   title: string
@@ -34,7 +34,7 @@ class Preferences<Item> {
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** Whether the reader has at least begun the book. A rated book on no shelf counts as read. */
+/** Whether the reader has begun the book and not given it up. A rated book on no shelf counts as read. */
 const isRead = ({ status, rating }: ReaderWork) =>
   status ? ['read', 'reading', 'paused'].includes(status) : rating !== null
 

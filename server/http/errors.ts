@@ -15,7 +15,7 @@ export class ApiError extends Error {
   }
 }
 
-/** Throws `not_found` without a value, also for other readers' records, so that nobody learns that they exist. */
+/** Throws `not_found` if the value is missing, as for other readers' records, so that nobody learns that they exist. */
 export function requireFound<T>(value: T | null | undefined): T {
   if (value === null || value === undefined) throw new ApiError('not_found')
   return value

@@ -56,7 +56,7 @@ describe('reminders', () => {
     ['quiet hours that end when they begin are ignored', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
       ['2025-03-04'], ['ada: Your streak is at risk']],
     ['no streak warning is sent to a reader who has switched such warnings off', { streakRisk: false }, ['2025-03-04'], []],
-  ])('%s', async (_, settings, days, expected) => {
+  ])('sends only the mails that are due: %s', async (_, settings, days, expected) => {
     const ada = await server.reader('ada', { settings })
     await addStamps(ada, ...days)
     expect(await runHourly('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)

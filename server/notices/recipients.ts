@@ -15,7 +15,7 @@ export interface Recipient {
   day: Day
   /** The number of mails of all kinds that the reader has had today. */
   sent: number
-  /** The time of the last mail of this kind, at most a week ago. Only later news is sent. */
+  /** The time of the last mail of this kind, or a week ago if that is later. Only later news is sent. */
   since: string
 }
 

@@ -44,7 +44,7 @@ test('statistics and recaps mark private books as not shareable', async () => {
   expect(titlesAndShareable(books).sort()).toEqual(expected)
 })
 
-test('the year in review suggests an author to share without counting private books, and marks private badges as not shareable', async () => {
+test('the year in review ignores private books when it chooses the author for a shared picture, and marks private badges as not shareable', async () => {
   const book = (title: string, author: string, isPrivate = false) =>
     addBook(server.db, ada, { title, finishedOn: '2025-02-01', private: isPrivate, work: { authors: [author] } })
   for (const title of ['One', 'Two', 'Three']) await book(title, 'Ann Secret', true)

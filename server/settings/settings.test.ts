@@ -5,7 +5,7 @@ import { useServer } from '../testing'
 
 const server = useServer({ RATE_LIMITS: 'feedback:3' })
 
-it('shares the reminder between settings pages, and changes only the given fields', async () => {
+it('shows the same reminder on all settings pages, and changes only the given fields', async () => {
   const ada = await server.reader('ada')
   await Promise.all([
     ada.patch('/me/notifications', { quietFrom: '23:00', quietTo: '23:00' }),

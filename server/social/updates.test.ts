@@ -79,7 +79,7 @@ const clubUpdates = ['ada update', 'bo update', 'cy update']
 test.each<[string, () => Promise<unknown>, string[]]>([
   ['a friend request', () => eve.post('/social/friends', { userId: ada.id }), ['ada update', 'eve update']],
   ['the end of a friendship', () => eve.delete(`/social/friends/${bo.id}`), ['bo update', 'eve update']],
-  ['the removal of somebody who is no friend', () => eve.delete(`/social/friends/${cy.id}`), []],
+  ['the removal of somebody who isn\'t a friend', () => eve.delete(`/social/friends/${cy.id}`), []],
   ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
   ['a general message', () => ada.post(`${readPath}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
   ['a new pace', () => bo.patch(readPath, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
@@ -94,7 +94,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendUpdates],
   ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendUpdates],
   ['a hidden book', async () => ada.put(`${await bookPath(ada)}/private`, { private: true }), friendUpdates],
-])('sends events about %s only to the readers it concerns', async (_, act, expected) => {
+])('sends events about %s only to the readers concerned', async (_, act, expected) => {
   await act()
   await expectEvents(expected)
 })

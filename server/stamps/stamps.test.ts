@@ -56,7 +56,7 @@ test('a lower threshold earns a stamp for today, which stays if the threshold ri
   ])
 })
 
-test('the goal of a new reader applies to the first evening, even if that is the day before in their time zone', async () => {
+test('the goal of a new reader applies to their first evening, even if their local date is before the sign-up date', async () => {
   setClock('2025-03-04T01:30:00Z')
   await ada.patch('/me/settings', { dailyGoalMinutes: 10 })
   await ada.put('/me/time-zone', { timeZone: 'America/New_York' })

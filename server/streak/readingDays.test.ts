@@ -28,7 +28,7 @@ test.each([
   ['a reader without stamps has no streak', [], [rule], '2025-03-07', 0],
   ['a streak continues across New Year', consecutiveDays('2024-12-30', 5), [rule], '2025-01-03', 5],
   ['the streak of a past day ignores later stamps', march(3, 4, 5, 6), [rule], '2025-03-04', 2],
-])('%s', (_, stamps, rules, today, streak) => {
+])('calculates the length of a streak: %s', (_, stamps, rules, today, streak) => {
   expect(new ReadingDays(stamps, rules).streak(today)).toBe(streak)
 })
 

@@ -37,7 +37,7 @@ export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper
   return sql`(${sql.join([isOwner, ...isAllowedByLevel], sql` or `)})`
 }
 
-/** Lists the levels that are included instead of those that aren't, so that unknown levels stay hidden. */
+/** The condition names the levels that are included, so that unknown levels stay hidden. */
 const hasLevelThat = (isIncluded: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
   sql`${level} in (${sql.join(visibilities.filter(isIncluded).map(literal), sql`, `)})`
 

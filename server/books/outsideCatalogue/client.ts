@@ -54,7 +54,7 @@ export async function fetchFromCatalogue<T>(
   context: CatalogueContext, path: string, schema: z.ZodType<T>, query: Record<string, string> = {},
 ) {
   const { db, config, ignoresOutage } = context
-  // There is no time for requests during shutdown. They are sent after the next start.
+  // During a shutdown, there is no time for requests. Lookups are repeated later.
   if (!isCatalogueConfigured(context) || isShuttingDown()) throw new CatalogueUnavailable()
   if (!ignoresOutage && await hasOutage(db)) throw new CatalogueUnavailable()
   return requestWithRetries(context, `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`, schema)
@@ -93,7 +93,7 @@ async function attemptRequest<T>(
   }
 }
 
-/** Records an outage after a failed request, unless it timed out because it spent most of its time in the queue. */
+/** Records an outage if a reader was waiting, unless the request timed out because it was in the queue for too long. */
 async function failAsUnavailable(
   { db, isAwaited }: CatalogueContext, signal: AbortSignal, sentAtMs: number,
 ): Promise<never> {

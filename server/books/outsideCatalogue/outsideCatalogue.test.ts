@@ -48,7 +48,7 @@ it('searches the outside catalogue at once unless the client defers it', async (
   expect((await search('9780000000002')).results).toEqual([])
 })
 
-it('searches the outside catalogue only after a pause in typing, and counts no other searches', async () => {
+it('searches the outside catalogue only after a pause in typing, and counts only these searches towards the rate limit', async () => {
   server.config.rateLimits.remoteSearch.calls = 3
   catalogue.works = { harbour: [harbour] }
   for (const [partialText, fullText] of [['har', 'harbour'], ['harb', 'harbour']] as const) {
@@ -178,7 +178,7 @@ it('looks up the missing cover of a search result only once', async () => {
   expect(results[0]).toMatchObject({ id: tideId, pages: 300, isbn: '9780306406157' })
 })
 
-it('ignores data of other books when it looks up a cover', async () => {
+it('ignores results for other books when looking up a cover', async () => {
   const otherBooks = [{ ...harbour, title: 'Tide and Harbour' }, { ...harbour, title: 'Tide', author_name: ['Eva Storm'] }]
   catalogue.works = { Tide: otherBooks }
   const tideId = await addWork(server.db, 'Tide')

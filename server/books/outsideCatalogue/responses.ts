@@ -74,7 +74,7 @@ const languageCodes: Record<string, string> = {
   cze: 'cs', hun: 'hu', gre: 'el', rum: 'ro', ukr: 'uk', cat: 'ca', heb: 'he', lat: 'la',
 }
 
-/** Returns the two-letter code of a language, if there is one. */
+/** Returns the two-letter code of a language, or the same code if there is none. */
 const languageOf = (code: string) => languageCodes[code] ?? code
 
 export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isbn: string): boolean {

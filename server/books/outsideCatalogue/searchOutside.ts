@@ -26,8 +26,8 @@ interface OutsideMatches {
 }
 
 /**
- * Searches the outside catalogue and adds the results to Ruvo's own. Known works keep their ids. `lang` is the language
- * in which the results should name an edition.
+ * Searches the outside catalogue and adds the results to Ruvo's own. Known works keep their ids. `lang` is the
+ * preferred language of the edition in each result.
  */
 export async function searchOutside(
   context: CatalogueContext, query: CatalogueQuery, limit: number, lang?: Locale | null,

@@ -103,7 +103,7 @@ export const readMembers = pgTable('read_members', {
 
 export const messages = pgTable('messages', {
   id: id(),
-  /** The order in which messages were stored. Timestamps could change it if a clock is corrected. */
+  /** The order in which messages were stored. Timestamps could be out of order after a clock correction. */
   number: bigserial('number', { mode: 'number' }).notNull(),
   readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
   topic: integer('topic').notNull(),

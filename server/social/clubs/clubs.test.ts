@@ -33,7 +33,7 @@ async function createClub(visibility: Club['visibility'], ...members: TestReader
 const loadClub = (reader: TestReader, path: string) => reader.get<Club>(`${path}?today=${today}`)
 const loadOverview = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
 
-test('accepting the invitation to a book joins its club as well, but joining a club doesn\'t join its book', async () => {
+test('a reader who accepts the invitation to a club\'s book also joins the club, but not the other way round', async () => {
   const path = await createClub('private', bo)
   const [invitation] = (await loadOverview(bo)).invitations
   expect(invitation).toMatchObject({ kind: 'club', clubId: path.split('/').at(-1), book: { title: 'Emma' } })
@@ -124,7 +124,7 @@ test('gives each member one vote in the owner\'s poll, and closes it when the ne
 test.each([
   ['leaves', 'ada', (path: string) => ada.post(`${path}/leave`)],
   ['deletes their account', 'eve', () => ada.post('/me/delete', { password })],
-])('passes a club to its longest-standing member, or closes it without one, when its owner %s', async (_, expectedInviter, removeOwner) => {
+])('passes a club to its longest-standing member, or closes it if it has no other member, when its owner %s', async (_, expectedInviter, removeOwner) => {
   const path = await createClub('public', bo)
   const clubWithoutMembers = await createClub('public', bo)
   await eve.post(`${path}/join?today=${today}`)

@@ -110,7 +110,7 @@ test('replaces an open recommendation of the same book, and hides dismissed ones
   ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...recommendation, ...change })).toBe(code)
 })
 
-test('a block hides two readers from each other, but ends only the buddy reads that nobody else has joined', async () => {
+test('a block hides two readers from each other, but ends only the buddy reads that have no other members', async () => {
   await befriend(server.db, ada, bo)
   await befriend(server.db, ada, cy)
   const bookId = await addWork(server.db, 'Emma')

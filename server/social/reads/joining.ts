@@ -35,7 +35,7 @@ export async function joinSharedRead(tx: Db, reader: Id, sharedRead: SharedReadR
   for (const readerToAward of readersToAward) await awardBadges(tx, readerToAward, { today })
 }
 
-/** Finds the reader who waits for the first partner: a buddy read only counts for badges once two have joined. */
+/** Finds the reader who may now earn a badge, too: a buddy read only counts once a second reader has joined. */
 async function findReadersWaitingForPartner(tx: Db, sharedRead: SharedReadRow): Promise<Id[]> {
   const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, sharedRead.id), eq(readMembers.status, 'joined')))

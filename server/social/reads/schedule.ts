@@ -64,7 +64,7 @@ export function progressOf(reading: Reading | null, chapterCount: number): Progr
 
 export const weeksOf = ({ chapterCount, chaptersPerWeek }: SharedReadPlan) => planWeeks(chapterCount, chaptersPerWeek)
 
-/** Returns the week of the schedule, from 1: 0 before the start, and the last week after the end. */
+/** Returns the number of the current week, 0 before the start of the schedule, or the last week after its end. */
 export function weekOn(plan: SharedReadPlan, today: Day): number {
   if (today < plan.startsOn) return 0
   return Math.min(weeksOf(plan), Math.floor(daysBetween(plan.startsOn, today) / 7) + 1)

@@ -57,7 +57,7 @@ test.each<[object, string]>([
   expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe(code)
 })
 
-test('invites nobody to a buddy read if one of the invited is no friend', async () => {
+test('invites nobody to a buddy read if one of the invited people isn\'t a friend', async () => {
   const eve = await server.reader('eve')
   const body = { ...plan, bookId, friendIds: [bo.id, eve.id] }
   expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe('not_friends')
@@ -170,7 +170,7 @@ describe('conversations of a shared read', () => {
     expect(await bo.get(`${path}/messages?topic=0`)).toMatchObject([{ id, body: 'Hello' }])
   })
 
-  it('returns messages in the order of storing, and marks them as seen unless an older page is loaded', async () => {
+  it('returns messages in the order in which they were stored, and marks them as seen unless an older page is loaded', async () => {
     const path = await readTogether()
     const sent: string[] = []
     for (let number = 0; number < 102; number++) {

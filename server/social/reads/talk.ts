@@ -108,7 +108,7 @@ export async function loadMessagesAndMarkSeen(
 }
 
 function pageConditions(boundaryNumber: number | undefined, isOlderPage: boolean): { range: SQL, limit: SQL } {
-  // If the client's last message was deleted with its author's account, return the latest page.
+  // If there is no `after`, or if that message was deleted with its author's account, return the latest page.
   if (!boundaryNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
   if (isOlderPage) return { range: sql`number < ${boundaryNumber}`, limit: sql`${messagesPerPage}` }
   return { range: sql`number > ${boundaryNumber}`, limit: sql`all` }
