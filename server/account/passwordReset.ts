@@ -13,7 +13,7 @@ import { setPassword } from './security'
 
 const linkLifetimeMs = hourMs
 
-/** Mails a link if the address has an account. Don't wait for it, or the response time reveals whether it has one. */
+/** Mails a link if the address has an account. Don't await this, or the response time reveals whether it does. */
 export async function sendPasswordReset(services: Services, email: string) {
   const { db, config, mail } = services
   if (!await consumeRateLimit(services, 'resetByEmail', email)) return

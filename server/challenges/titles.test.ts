@@ -28,7 +28,7 @@ test.each<[string, string, { keep?: boolean, locale?: Locale, languages?: string
   ['Une nuit sans lune', 'N', { languages: ['fr'] }],
   ['O Pioneers!', 'O', { languages: ['en'], locale: 'pt' }],
   ['La casa', 'C', { languages: ['es', 'fr'] }],
-])('%s is sorted under "%s" %j', (title, letter, { keep = false, locale = null, languages } = {}) => {
+])('“%s” is sorted under “%s” with the options %j', (title, letter, { keep = false, locale = null, languages } = {}) => {
   expect(titleLetter(title, { languages, skipArticles: !keep, locale })).toBe(letter)
 })
 

@@ -8,7 +8,7 @@ import { damagedDatabaseError, DurableFiles, prepareFolder } from './folder'
 import type { Database } from './index'
 
 const bytea = 17
-// The package converts pictures byte by byte, which takes ten times as long.
+// Pictures are converted as a whole here. The package does it byte by byte, which takes ten times as long.
 const pgliteOptions = {
   extensions: { pg_trgm, unaccent },
   serializers: { [bytea]: (bytes: Uint8Array) => `\\x${Buffer.from(bytes).toString('hex')}` },
@@ -41,7 +41,7 @@ export async function openEmbedded({ folder, copy }: EmbeddedOptions): Promise<E
   }
 }
 
-/** Turns off syncing to disk. The package passes it by default. */
+/** PostgreSQL's flag for not syncing to disk. The package passes it by default. */
 const fsyncOffFlag = '-F'
 
 const durableStartParams = [

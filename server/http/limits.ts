@@ -28,7 +28,7 @@ export async function enforceRateLimit(services: LimitServices, limit: RateLimit
   if (!await consumeRateLimit(services, limit, caller)) throw new ApiError('rate_limited')
 }
 
-/** Subtracts requests from the count. Rejected ones above the limit are ignored, so each refund allows new requests. */
+/** Subtracts requests from the count. Rejected requests don't count, so each refund makes room for new ones. */
 export async function refundCalls({ db, config }: LimitServices, limit: RateLimit, caller: string, count = 1) {
   const { calls: maxCalls, windowMs } = config.rateLimits[limit]
   await db.execute(sql`

@@ -39,7 +39,7 @@ export const userBooks = pgTable('user_books', {
   startedFromTbrOn: day('started_from_tbr_on'),
   scanned: boolean('scanned').notNull().default(false),
   imported: boolean('imported').notNull().default(false),
-  /** End dates in imports that matched this reading. The next import finds it by them, even if `finishedOn` changes. */
+  /** The end dates of this reading in imports. The next import finds it by them, even if `finishedOn` changes. */
   toldDays: day('told_days').array().notNull().default([]),
 
   lastReadAt: instant('last_read_at'),
