@@ -25,8 +25,8 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   ['a manual pick leaves the slot that the book would fill automatically to others', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
   ['a manual pick frees its slot if the book no longer counts', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
 ])('fills the slots of a board: %s', (_, picks, expected) => {
-  const filled = fillBoard(boardOf(challenge({})), picks, books)
-  expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
+  const filledSlots = fillBoard(boardOf(challenge({})), picks, books)
+  expect(Object.fromEntries([...filledSlots].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
 test('a book that the reader didn’t place moves to another square if a second book fits only its square', () => {

@@ -91,42 +91,43 @@ export interface FilledSlot {
  * book in one of these slots moves to another slot if it can. Pass the newest book first.
  */
 export function fillBoard({ slots, slotKeysFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
-  const filled = slotsFilledByHand(slots, picks, books)
-  const pickedBookIds = new Set([...filled.values()].map(({ bookId }) => bookId))
+  const filledSlots = slotsFilledByHand(slots, picks, books)
+  const pickedBookIds = new Set([...filledSlots.values()].map(({ bookId }) => bookId))
   const fittingSlotsByBook = new Map<Id, string[]>()
   for (const book of books.toReversed()) {
-    if (pickedBookIds.has(book.id) || filled.size === slots.length) continue
+    if (pickedBookIds.has(book.id) || filledSlots.size === slots.length) continue
     fittingSlotsByBook.set(book.id, slotKeysFor(book))
-    placeBook(book.id, filled, fittingSlotsByBook)
+    placeBook(book.id, filledSlots, fittingSlotsByBook)
   }
-  return filled
+  return filledSlots
 }
 
 /** `triedSlots` are those whose books can't move or are just being moved, so that they aren't tried again. */
 function placeBook(
-  bookId: Id, filled: Map<string, FilledSlot>, fittingSlotsByBook: Map<Id, string[]>, triedSlots = new Set<string>(),
+  bookId: Id, filledSlots: Map<string, FilledSlot>, fittingSlotsByBook: Map<Id, string[]>,
+  triedSlots = new Set<string>(),
 ): boolean {
   const moveBookElsewhere = (slot: string): boolean => {
-    const occupant = filled.get(slot)
+    const occupant = filledSlots.get(slot)
     const isMovable = occupant && !occupant.byHand && !triedSlots.has(slot)
     if (!isMovable) return false
     triedSlots.add(slot)
-    return placeBook(occupant.bookId, filled, fittingSlotsByBook, triedSlots)
+    return placeBook(occupant.bookId, filledSlots, fittingSlotsByBook, triedSlots)
   }
   const fittingSlots = fittingSlotsByBook.get(bookId) ?? []
-  const freeSlot = fittingSlots.find(slot => !filled.has(slot))
+  const freeSlot = fittingSlots.find(slot => !filledSlots.has(slot))
   const slotForBook = freeSlot ?? fittingSlots.find(slot => moveBookElsewhere(slot))
   if (slotForBook === undefined) return false
-  filled.set(slotForBook, { bookId, byHand: false })
+  filledSlots.set(slotForBook, { bookId, byHand: false })
   return true
 }
 
 function slotsFilledByHand(slots: readonly BoardSlot[], picks: Record<string, Id>, books: readonly BoardBook[]) {
-  const filled = new Map<string, FilledSlot>()
+  const filledSlots = new Map<string, FilledSlot>()
   const remainingBooks = new Set(books.map(({ id }) => id))
   for (const { key } of slots) {
     const bookId = picks[key]
-    if (bookId && remainingBooks.delete(bookId)) filled.set(key, { bookId, byHand: true })
+    if (bookId && remainingBooks.delete(bookId)) filledSlots.set(key, { bookId, byHand: true })
   }
-  return filled
+  return filledSlots
 }

@@ -25,7 +25,7 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
     ...summaryOf(progress, today),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
     count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, bookRecords, today) : null,
-    slots: progress.slots.map(slot => buildSlot(slot, progress.filled.get(slot.key), recordById)),
+    slots: progress.slots.map(slot => buildSlot(slot, progress.filledSlots.get(slot.key), recordById)),
     books: progress.books.flatMap(({ id, title, languages, coverColour, isPrivate }) => {
       const book = recordById.get(id)
       const letter = titleLetter(title, { languages, skipArticles, locale })

@@ -12,7 +12,7 @@ export interface ChallengeProgress {
   /** The books that count, newest first. */
   books: BoardBook[]
   slots: BoardSlot[]
-  filled: Map<string, FilledSlot>
+  filledSlots: Map<string, FilledSlot>
   done: number
   total: number
   lines: number
@@ -24,15 +24,15 @@ function progressOf(challenge: StoredChallenge, finishedBooks: readonly BoardBoo
   const { from, to } = periodOf(challenge)
   const books = finishedBooks.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
   const board = boardOf(challenge)
-  const filled = fillBoard(board, challenge.picks, books)
+  const filledSlots = fillBoard(board, challenge.picks, books)
   const isReadingGoal = challenge.kind === 'count'
-  const done = isReadingGoal ? books.length : filled.size
+  const done = isReadingGoal ? books.length : filledSlots.size
   const total = isReadingGoal ? challenge.goal ?? 0 : board.slots.length
-  const slotsFilled = board.slots.map(({ key }) => filled.has(key))
+  const isFilled = ({ key }: BoardSlot) => filledSlots.has(key)
   return {
-    challenge, books, filled, done, total,
+    challenge, books, filledSlots, done, total,
     slots: board.slots,
-    lines: challenge.kind === 'bingo' ? bingoLines(slotsFilled).lines : 0,
+    lines: challenge.kind === 'bingo' ? bingoLines(board.slots.map(isFilled)).lines : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
   }
@@ -48,8 +48,8 @@ export async function loadChallengeProgress(
 }
 
 /** The day on which a completed challenge was completed. The books are sorted, newest first. */
-export function completedOn({ challenge, books, filled, total }: ChallengeProgress): Day {
-  const bookIdsOnBoard = new Set([...filled.values()].map(({ bookId }) => bookId))
+export function completedOn({ challenge, books, filledSlots, total }: ChallengeProgress): Day {
+  const bookIdsOnBoard = new Set([...filledSlots.values()].map(({ bookId }) => bookId))
   const lastNeededBook = challenge.kind === 'count' ? books.at(-total) : books.find(({ id }) => bookIdsOnBoard.has(id))
   return lastNeededBook?.finishedOn ?? ''
 }

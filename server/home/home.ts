@@ -89,15 +89,15 @@ export async function loadHomeBooks(db: Db, reader: Id): Promise<HomeBooks> {
   return { automatic: booksInProgress[0]?.id ?? null, chosen: chosenBooks.map(book => book.id) }
 }
 
-export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeBooks> {
+export function chooseHomeBooks(db: Db, reader: Id, chosenIds: Id[]): Promise<HomeBooks> {
   return libraryTransaction(db, reader, async tx => {
     const booksInProgress = await tx.select({ id: userBooks.id }).from(userBooks)
       .where(sql`user_books.user_id = ${reader} and user_books.status = 'reading'`)
     const isInProgress = (id: Id) => booksInProgress.some(book => book.id === id)
-    if (!chosen.every(isInProgress)) throw new ApiError('invalid_body', 'chosen')
+    if (!chosenIds.every(isInProgress)) throw new ApiError('invalid_body', 'chosen')
     await tx.delete(homeBooks).where(eq(homeBooks.userId, reader))
-    if (chosen.length) {
-      await tx.insert(homeBooks).values(chosen.map((userBookId, place) => ({ userId: reader, place, userBookId })))
+    if (chosenIds.length) {
+      await tx.insert(homeBooks).values(chosenIds.map((userBookId, place) => ({ userId: reader, place, userBookId })))
     }
     return loadHomeBooks(tx, reader)
   })
