@@ -2,7 +2,7 @@ import { numberSpellings } from './spellingVariants'
 
 // Recognises misspelled titles and names. All texts must be normalized by `search_key`.
 
-/** One in this many letters may be wrong. Strict matches are results, and lenient ones only suggest a correction. */
+/** Words may have one error per this many letters. Strict matches are results, lenient ones suggest a correction. */
 const lettersPerError = { strict: 4, lenient: 3 }
 export type Tolerance = keyof typeof lettersPerError
 

@@ -131,7 +131,7 @@ export const possibleSurnames = (name: string) =>
 const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
 const firstName = (name: string) => name.slice(0, -surname(name).length).split(' ')[0] ?? ''
 
-/** M. Linden may be Mara Linden, but Jo Linden is somebody else. */
+/** Whether two names may be the same person: M. Linden may be Mara Linden, but Jo Linden is somebody else. */
 function mayBeSamePerson(name: string, other: string): boolean {
   if (surname(name) !== surname(other)) return false
   return firstName(name).startsWith(firstName(other)) || firstName(other).startsWith(firstName(name))

@@ -39,7 +39,7 @@ export interface BoardBook {
   isPrivate: boolean
 }
 
-/** Here, `coverColour` is the colour that the reader chose, or else that of the cover image. */
+/** A book as the database returns it, with the colour that the reader chose, or else that of the cover image. */
 type StoredBook = Omit<BoardBook, 'coverColour'> & { coverColour: Colour | null }
 
 const wasOnTbr = sql`exists (

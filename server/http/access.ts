@@ -12,7 +12,7 @@ import { sessions } from '../db/schema'
 export interface Reader {
   id: Id
   sessionId: Id
-  /** For responses that depend on the hour, and requests that don't send the reader's date. */
+  /** The stored time zone, for responses that depend on the hour and requests without the reader's date. */
   timeZone: string
 }
 

@@ -23,6 +23,6 @@ export async function sendText(http: Context, text: string, type: string): Promi
   if (!acceptsGzip || text.length < minCompressedLength) return http.body(text)
 
   http.header('Content-Encoding', 'gzip')
-  // For lists of thousands of books, speed matters more than the last percent.
+  // Fast compression matters more than the smallest result, since lists can have thousands of books.
   return http.body(new Uint8Array(await compress(text, { level: constants.Z_BEST_SPEED })))
 }

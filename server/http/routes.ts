@@ -16,7 +16,7 @@ export interface Call<Path extends string, Caller, Query, Body> extends Services
   body: Body
   /** The client's network address, for rate limits. */
   address: string
-  /** For routes that read headers, set cookies or don't return a record. */
+  /** The request's context, for routes that read headers, set cookies or don't return a record. */
   http: Context
 }
 
@@ -38,7 +38,7 @@ interface Options<Query, Body, QueryInput = unknown, BodyInput = unknown> {
   body?: z.ZodType<Body, BodyInput>
   /** In bytes. Defaults to one megabyte. */
   bodyLimit?: number
-  /** For links that mail programs open without the CSRF header. A token in the URL protects them instead. */
+  /** Whether requests need no CSRF header, since mail programs send them. A token in the URL protects them instead. */
   csrfExempt?: boolean
   /** A separate rate limit, or `none` for pictures and the event stream. Other routes share the limit `calls`. */
   limit?: RateLimit | 'none'

@@ -71,7 +71,7 @@ export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<B
   myUserBookId: sql`mine.id`,
 })
 
-/** For a query with `works` and `viewerJoins`. */
+/** The record of a work with the title that the viewer sees. For a query with `works` and `viewerJoins`. */
 export const bookRecord = bookRecordWithTitle(titleForViewer)
 
 /** The record of a work as a subquery, for queries without `works`. */
@@ -87,7 +87,7 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 /** Whether the book may appear in pictures to share. Books that only their owner may see must not. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
-/** For a query from `userBooksWithJoins`. `position` is the book's index in the manual order of the requested shelf. */
+/** The record of a reading, for a query from `userBooksWithJoins`. `position` is its index in the manual order. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({
     id: userBooks.id,
@@ -125,7 +125,7 @@ export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 /** The number of days from start to finish, including both. */
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
-/** For a query from `userBooksWithJoins`. */
+/** The short record of a reading, for a query from `userBooksWithJoins`. */
 export const bookBrief = jsonObject<BookBrief>({
   userBookId: userBooks.id,
   workId: works.id,

@@ -6,7 +6,7 @@ import { jsonObject } from './jsonObject'
 export const avatarUrl = sql<string | null>`(
   select '/api/avatars/' || file from pictures where id = users.avatar_id)`
 
-/** For a query that has `users`. */
+/** The record of a person, for a query with `users`. */
 export const personRecord = jsonObject<Person>({
   id: users.id,
   username: users.username,
