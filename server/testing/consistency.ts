@@ -245,7 +245,7 @@ async function challengeFigures({ get }: CachedReader, today: Day): Promise<Figu
     const { count, slots, books, ...challenge } = await get<Challenge>(`/challenges/${id}?today=${today}`)
     figures[`${kind} ${id}`] = [{ ...summary, config: challenge.config }, challenge]
     if (count) Object.assign(figures, await goalFigures({ get }, summary, count, books.length, today))
-    else figures[`places of ${id}`] = [done, slots.filter(({ book }) => book).length]
+    else figures[`filled slots of ${id}`] = [done, slots.filter(({ book }) => book).length]
   }
   return figures
 }
