@@ -21,9 +21,11 @@ export async function explainStartError(error: unknown, config: Config | undefin
   const isReadOnly = code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')
   if (isReadOnly) return `Ruvo can't write ${path}. Is its disk read-only?`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
-  if (code === 'ENOSPC' || (config && await isDiskFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
-  // PostgreSQL reports a corrupted table or index.
-  if (config && (code === 'XX001' || code === 'XX002')) return damagedDatabaseError(join(config.dataDir, 'db'), message).message
+  const hasNoSpace = code === 'ENOSPC' || (config && await isDiskFull(config.dataDir))
+  if (hasNoSpace) return `The disk with the folder ${config?.dataDir} is full.`
+  // PostgreSQL's codes for a corrupted table or index.
+  const isCorrupted = code === 'XX001' || code === 'XX002'
+  if (config && isCorrupted) return damagedDatabaseError(join(config.dataDir, 'db'), message).message
   return message
 }
 

@@ -10,8 +10,11 @@ import { daysLeft, loadTasksOfSeason } from './season'
 import { loadStoredChallenges } from './storedChallenges'
 
 /** Whether a board was started but not filled in time. Reading goals of past years aren't listed here. */
-const isExpiredBoard = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
-  !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
+function isExpiredBoard({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day): boolean {
+  const isBoard = challenge.kind !== 'count'
+  const wasStarted = done > 0 || challenge.template === 'custom'
+  return isBoard && wasStarted && !isComplete && endsOn < today
+}
 
 export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)

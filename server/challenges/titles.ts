@@ -13,9 +13,12 @@ function withoutArticle(title: string, languages: readonly string[], locale: Loc
   const [firstWordAndSpace, firstWord = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
   if (!firstWordAndSpace) return title
   const word = firstWord.toLowerCase()
-  const isArticleIn = (language: Locale) => articles[language].includes(word)
-    && (languages.length ? languages.includes(language) : language === locale || !ambiguousArticles.includes(word))
-  return locales.some(isArticleIn) ? title.slice(firstWordAndSpace.length) : title
+  const languagesWithArticle = locales.filter(language => articles[language].includes(word))
+  const isAmbiguous = ambiguousArticles.includes(word)
+  const isArticle = languages.length
+    ? languagesWithArticle.some(language => languages.includes(language))
+    : languagesWithArticle.some(language => language === locale || !isAmbiguous)
+  return isArticle ? title.slice(firstWordAndSpace.length) : title
 }
 
 /** Letters that Unicode can't decompose into a plain letter and an accent. */

@@ -30,8 +30,9 @@ export function perMonth(books: readonly Pick<FinishedBook, 'finishedOn'>[]): nu
 
 /** The months that share the highest count. */
 export function topMonths(counts: readonly number[]): number[] {
-  const most = Math.max(...counts)
-  return most ? counts.flatMap((count, index) => count === most ? [index + 1] : []) : []
+  const highestCount = Math.max(...counts)
+  if (!highestCount) return []
+  return counts.flatMap((count, index) => count === highestCount ? [index + 1] : [])
 }
 
 export function topAuthor(books: readonly FinishedBook[]): TopAuthor | null {

@@ -138,8 +138,9 @@ export class ReadingDays {
 
   /** The most weeks in a row with a stamp. If two days are given, only stamps between them count. */
   longestWeekStreak(from?: Day, to?: Day): number {
-    const streaks = this.weekStreaks(to ? toDayNumber(to) : Infinity, from ? toDayNumber(from) : -Infinity)
-    return Math.max(0, ...streaks.map(({ start, end }) => end - start + 1))
+    const firstDay = from ? toDayNumber(from) : -Infinity
+    const lastDay = to ? toDayNumber(to) : Infinity
+    return Math.max(0, ...this.weekStreaks(lastDay, firstDay).map(({ start, end }) => end - start + 1))
   }
 
   private weekStreaks(lastDay: number, firstDay = -Infinity): { start: number, end: number }[] {
