@@ -8,7 +8,7 @@ import { inheritFolderOwner } from '../fileOwner'
 const renewalMs = 1000
 const maxChecks = 15
 
-/** The wait after a takeover, so that a suspended owner notices it, and servers that took over just before. */
+/** The wait after a takeover: a suspended owner notices it, and of several new owners, only the last one remains. */
 const takeoverMs = 3 * renewalMs
 
 const renewals: (() => void)[] = []
