@@ -95,7 +95,7 @@ describe('signing up and in', () => {
     expect(await signInFrom('192.0.2.1', ada.password)).toBe('in')
   })
 
-  it('doesn’t let one customer lock a reader out by switching between thousands of networks', async () => {
+  it('doesn’t let one internet customer lock a reader out by switching between thousands of IPv6 networks', async () => {
     await signInOnPhone('/auth/register', ada)
     const customerCodes = await Promise.all(Array.from({ length: 15 }, (_, number) => guessFrom(`2001:db8:7:${number}::1`, 10)))
     expect(countWrongPasswords(customerCodes.flat())).toBe(30)
