@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import {
-  saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation,
+  saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberIfInvitation,
   rememberReturnTo, takeReturnTo,
-  restoreRedirect, takeRedirect,
+  restoreRedirectForLogin, takeRedirect,
 } from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
@@ -27,31 +27,31 @@ test('returns to a public bookcase only once, and to no other page', () => {
 })
 
 test('after signing in, opens the invitation, book, club or e-mail link only once', () => {
-  for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
+  for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberIfInvitation(path)
   expect([takeRedirect(), takeRedirect()]).toEqual(['/book/1', null])
 
   for (const path of ['/buddy/club/1', '/buddy/read/1', '/buddy/find']) {
-    rememberInvitation(path)
+    rememberIfInvitation(path)
     expect(takeRedirect()).toBe(path)
   }
 
-  rememberInvitation('/v/ada')
+  rememberIfInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))
   expect([takeRedirect(), takeRedirect()], 'the public bookcase takes precedence').toEqual([`/k/${token}`, null])
 })
 
 test('opens the requested page after signing in, even in the tab that sets a new password', () => {
-  rememberInvitation('/v/ada')
+  rememberIfInvitation('/v/ada')
   saveRedirectForOtherTab()
   expect(takeRedirect(), 'the first tab still opens it, too').toBe('/v/ada')
-  restoreRedirect()
+  restoreRedirectForLogin()
   expect(takeRedirect()).toBe('/v/ada')
 
-  rememberInvitation('/v/ada')
+  rememberIfInvitation('/v/ada')
   saveRedirectForOtherTab()
   takeRedirect()
   saveRedirectForOtherTab()
-  restoreRedirect()
+  restoreRedirectForLogin()
   expect(takeRedirect(), 'an older page is removed').toBeNull()
 })
 

@@ -55,7 +55,7 @@ const isInvitationPath = (path: string) =>
   mailedPaths.includes(path) || /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
 
 /** Stores the page that a guest can see only after signing up or in. Ignores paths that aren't invitations. */
-export function rememberInvitation(path: string) {
+export function rememberIfInvitation(path: string) {
   if (isInvitationPath(path)) saveToSessionStorage(invitationKey, path)
 }
 
@@ -68,7 +68,7 @@ export function takeRedirect(): string | null {
 function rememberRedirect(path: string | null) {
   if (!path) return
   rememberReturnTo(path)
-  rememberInvitation(path)
+  rememberIfInvitation(path)
 }
 
 const otherTabKey = 'ruvo.wayOn'
@@ -80,7 +80,7 @@ export function saveRedirectForOtherTab() {
   writeStoredText(otherTabKey, path)
 }
 
-export function restoreRedirect() {
+export function restoreRedirectForLogin() {
   rememberRedirect(readStoredText(otherTabKey))
   writeStoredText(otherTabKey, null)
 }

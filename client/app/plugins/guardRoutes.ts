@@ -3,7 +3,7 @@ import { appError } from '@/app/appError'
 import { launchLayer } from '@/app/launch/layer'
 import { serverResponded } from '@/core/api'
 import { ignoreApiError } from '@/core/logErrors'
-import { rememberInvitation } from '@/core/shareLinks'
+import { rememberIfInvitation } from '@/core/shareLinks'
 import { lastReaderId, readerKey } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
@@ -34,11 +34,12 @@ export function guardRoutes() {
     await auth.load().catch(ignoreApiError)
     if (isLaunchScreenShown()) {
       // The page may change the URL before the app reloads, so remember a guest's invitation now.
-      if (!lastReaderId()) rememberInvitation(to.path)
+      if (!lastReaderId()) rememberIfInvitation(to.path)
       return true
     }
     // An error has removed the launch screen before the reader was known, so reload here.
-    if (auth.isReaderUnknown && from !== START_LOCATION) return restartAppAt(to.fullPath)
+    const wasLaunchInterrupted = auth.isReaderUnknown && from !== START_LOCATION
+    if (wasLaunchInterrupted) return restartAppAt(to.fullPath)
     return allowOrRedirect(to, from)
   })
 
@@ -78,10 +79,11 @@ function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormali
   // After onboarding is finished, going back to its pages opens home instead.
   const isGoingBack = from !== START_LOCATION && isCurrentEntry(to)
   const returnsToOnboarding = isGoingBack && isOnboarding(to) && !isOnboarding(from)
-  if (settings?.onboarded && returnsToOnboarding) return redirectFrom(to, '/home')
+  const returnsToFinishedOnboarding = settings?.onboarded && returnsToOnboarding
+  if (returnsToFinishedOnboarding) return redirectFrom(to, '/home')
 
   const redirect = guardRedirect(to.meta, signedIn)
-  if (redirect && !signedIn) rememberInvitation(to.path)
+  if (redirect && !signedIn) rememberIfInvitation(to.path)
   return redirect ? redirectFrom(to, redirect) : true
 }
 

@@ -25,7 +25,7 @@ export function useLogin() {
     busy.value = true
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
-      onboarding.discardGuestAnswers()
+      onboarding.preferAccountAnswers()
       const startPage = settings.onboarded ? '/home' : '/onboarding/import'
       await router.push(takeRedirect() ?? startPage)
     } catch (error) {

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { restoreRedirect } from '@/core/shareLinks'
+import { restoreRedirectForLogin } from '@/core/shareLinks'
 import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
@@ -15,8 +15,8 @@ export function useNewPassword() {
   const auth = useAuthStore()
   const token = tokenFromAddress()
   // If the app is about to reload the page, it needs the token again.
-  const willAppReload = auth.isReaderUnknown
-  if (token && !willAppReload) removeTokenFromAddress()
+  const needsTokenAfterReload = auth.isReaderUnknown
+  if (token && !needsTokenAfterReload) removeTokenFromAddress()
   const password = ref('')
   const done = ref(false)
   /** Whether a response was lost. The server may have saved the password, and then reports the link as expired. */
@@ -36,14 +36,14 @@ export function useNewPassword() {
 
   function handleSaved() {
     done.value = true
-    restoreRedirect()
+    restoreRedirectForLogin()
   }
 
   /** Returns whether the form shows the error. */
   function handleSaveError(error: unknown): boolean {
     if (isNetworkError(error)) {
       mayBeSaved.value = true
-      restoreRedirect()
+      restoreRedirectForLogin()
     }
     const isShownInForm = error instanceof ApiError && formErrorCodes.includes(error.code)
     if (isShownInForm) errorKey.value = dynamicKey(`errors.${error.code}`)

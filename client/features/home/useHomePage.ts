@@ -16,6 +16,7 @@ import { shownBlocks, type ShownBlock } from './shownBlocks'
 
 export function useHomePage() {
   const library = useLibraryStore()
+  const { failed, loadHome } = useLoadHome()
   const { sharedReadsLoaded, loadSharedReads } = useSharedReads()
   const ui = useUiStore()
 
@@ -24,8 +25,36 @@ export function useHomePage() {
 
   /** Badges that were new when the page was opened. Badges earned later on another device are announced only there. */
   const newBadges = shallowRef<HomeData['badges'] | null>(null)
+
+  async function loadPage() {
+    const homeRequest = loadHome()
+    void loadSharedReads()
+    const hasLoadedHome = await homeRequest
+    if (hasLoadedHome) newBadges.value = library.home?.badges ?? null
+  }
+
+  const isComplete = computed(() => home.value !== null && sharedReadsLoaded.value)
+  const mayContentGrow = useMayContentGrow(isComplete)
+  /** Whether the panel has a fixed height, so that it doesn't jump when more content loads. */
+  const reservesFullHeight = computed(() => !failed.value && mayContentGrow.value)
+
+  useLiveStream({ update: loadSharedReads })
+
+  useAutoRefetch(() => {
+    void loadHome(ui.reportErrorQuietly)
+    void loadSharedReads()
+  })
+
+  const retry = () => loadHome()
+  return { home, newBadges, failed, sharedReadsLoaded, reservesFullHeight, ...useVisibleBlocks(), loadPage, retry }
+}
+
+function useLoadHome() {
+  const library = useLibraryStore()
+  const ui = useUiStore()
   /** Whether there is nothing to show because the last load failed. */
   const failed = ref(false)
+
   async function loadHome(reportError = ui.apiError): Promise<boolean> {
     try {
       await library.loadHome()
@@ -40,27 +69,7 @@ export function useHomePage() {
     }
   }
 
-  async function loadPage() {
-    const homeRequest = loadHome()
-    void loadSharedReads()
-    const hasLoadedHome = await homeRequest
-    if (hasLoadedHome) newBadges.value = library.home?.badges ?? null
-  }
-
-  const isComplete = computed(() => home.value !== null && sharedReadsLoaded.value)
-  const mayStillGrow = useMayStillGrow(isComplete)
-  /** Whether the panel has a fixed height, so that it doesn't jump when more content loads. */
-  const hasFixedHeight = computed(() => !failed.value && mayStillGrow.value)
-
-  useLiveStream({ update: loadSharedReads })
-
-  useAutoRefetch(() => {
-    void loadHome(ui.reportErrorQuietly)
-    void loadSharedReads()
-  })
-
-  const retry = () => loadHome()
-  return { home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, ...useVisibleBlocks(), loadPage, retry }
+  return { failed, loadHome }
 }
 
 function useSharedReads() {
@@ -73,7 +82,7 @@ function useSharedReads() {
 }
 
 /** Whether content is still loading, or was when the launch screen disappeared. */
-function useMayStillGrow(isComplete: Readonly<Ref<boolean>>) {
+function useMayContentGrow(isComplete: Readonly<Ref<boolean>>) {
   const wasIncompleteAtLaunch = ref(false)
   void inject<Promise<unknown>>('launch')?.then(() => { wasIncompleteAtLaunch.value = !isComplete.value })
   return computed(() => wasIncompleteAtLaunch.value || !isComplete.value)

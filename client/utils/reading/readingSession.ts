@@ -101,8 +101,8 @@ function sessionTimes(state: StoppedSession): SessionTimes {
   }
   const earlierDays = days.slice(0, -1)
   if (!earlierDays.length) return times
-  const hasOneEarlierDay = earlierDays.length === 1
-  return { ...times, earlier: hasOneEarlierDay ? earlierDays[0] : earlierDays }
+  const singleDayOrList = earlierDays.length === 1 ? earlierDays[0] : earlierDays
+  return { ...times, earlier: singleDayOrList }
 }
 
 /** Returns the reading time on each day of a stopped session, the latest first. */

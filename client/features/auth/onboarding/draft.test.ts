@@ -90,7 +90,7 @@ test('keeps unsent answers if the reader has been signed out', async () => {
 test('keeps the answers of an account that its reader doesn\'t change', async () => {
   const onboarding = draftFrom('{"genres": ["horror"], "booksPerYear": 24}')
   signIn({ favouriteGenres: ['crime', 'poetry'], dailyGoalMinutes: 45 })
-  onboarding.discardGuestAnswers()
+  onboarding.preferAccountAnswers()
   expect(onboarding.draft).toMatchObject({ genres: ['crime', 'poetry'], dailyMinutes: 45 })
 
   const server = fakeServer({ 'PATCH /me/settings': {} })
@@ -104,7 +104,7 @@ test('discards a guest\'s answers from another tab after signing in to an existi
   const onboarding = draftFrom('null')
   localStorage.setItem('ruvo.onboarding', '{"genres": ["horror"]}')
   signIn({ onboarded: true })
-  onboarding.discardGuestAnswers()
+  onboarding.preferAccountAnswers()
   expect(storedAnswers()).toBeNull()
 })
 

@@ -86,14 +86,15 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   async function sendPendingAnswers() {
     // Another window may have sent them already.
     storedAnswers.value = readStoredJson(storageKey)
-    if (pendingAnswers.value?.before) await dropOutdatedAnswers()
+    const wereSentBefore = Boolean(pendingAnswers.value?.before)
+    if (wereSentBefore) await dropOutdatedAnswers()
     const readerId = auth.me?.id
     if (!pendingAnswers.value || !readerId) return
 
     const sentAnswers: StoredAnswers = { ...pendingAnswers.value, readerId, before: accountAnswers() }
     store(sentAnswers)
     const [settingsResult, goalResult] = await saveInAccount(sentAnswers, draft.value)
-    keepAnswers((name, answer) => {
+    keepAnswersIf((name, answer) => {
       const wasChangedMeanwhile = answer !== sentAnswers[name]
       const result = name === 'booksPerYear' ? goalResult : settingsResult
       return wasChangedMeanwhile || mustRetry(result)
@@ -122,10 +123,10 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     await Promise.all([auth.refetch(), loadGoal()])
     const current = accountAnswers()
     const before = { ...current, ...pendingAnswers.value?.before }
-    keepAnswers(name => String(current[name]) === String(before[name]))
+    keepAnswersIf(name => String(current[name]) === String(before[name]))
   }
 
-  function keepAnswers(mustKeep: (name: string, answer: unknown) => boolean) {
+  function keepAnswersIf(mustKeep: (name: string, answer: unknown) => boolean) {
     // If the reader was signed out meanwhile, the answers stay stored until the next sign-in.
     if (!pendingAnswers.value) return
     const { readerId, before, ...answers } = pendingAnswers.value
@@ -134,7 +135,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   }
 
   /** Discards a guest's answers if the account has its own: they may come from another person on this device. */
-  function discardGuestAnswers() {
+  function preferAccountAnswers() {
     // A guest may have answered in another tab since this one was opened.
     storedAnswers.value = readStoredJson(storageKey)
     const areFromGuest = pendingAnswers.value && !hasUnsentAnswers.value
@@ -142,7 +143,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     if (areFromGuest && hasAccountAnswers) store(null)
   }
 
-  return { draft, hasUnsentAnswers, loadGoal, update, sendAnswers, discardGuestAnswers }
+  return { draft, hasUnsentAnswers, loadGoal, update, sendAnswers, preferAccountAnswers }
 })
 
 const answersFromSettings = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {

@@ -83,7 +83,7 @@ function useRegistration() {
       mayBeRegistered ||= isNetworkError(registrationError)
       if (!mayBeRegistered) throw registrationError
       await auth.login(email, password).catch(() => { throw registrationError })
-      onboarding.discardGuestAnswers()
+      onboarding.preferAccountAnswers()
     }
   }
 }

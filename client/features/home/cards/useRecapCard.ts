@@ -24,16 +24,17 @@ export function useRecapCard(today: () => TodayStatus) {
   async function load() {
     const isNewest = startCall()
     const firstDay = from.value
-    const lastDay = date.value
+    const currentDay = date.value
+    const lastDay = currentDay
     try {
-      await recaps.load(lastDay, lastDay, firstDay)
+      await recaps.load(lastDay, currentDay, firstDay)
       if (isNewest()) hidden.value = false
     } catch (error) {
       logUnexpectedError(error)
       // Keep a recap that is already loaded, and ignore the error if another period is shown now.
       if (!isNewest() || recap.value) return
-      const hasTodayFailed = firstDay === lastDay
-      hidden.value = hasTodayFailed
+      const canShowTodayInstead = firstDay !== currentDay
+      hidden.value = !canShowTodayInstead
       period.value = 'today'
     }
   }

@@ -68,7 +68,8 @@ function useSaveBlocks() {
       await auth.patchSettings({ homeBlocks })
       return true
     } catch (error) {
-      if (!isRefused(error)) return showError(error)
+      const mayServerLackRecap = isRefused(error)
+      if (!mayServerLackRecap) return showError(error)
       return isNewest() && saveWithoutRecap(homeBlocks)
     }
   }

@@ -16,7 +16,7 @@ import { usePositionInBook, type EnteredPosition } from './usePositionInBook'
 /** Unsaved input, stored in `history.state` while the reader looks at the other options. */
 interface ProgressDraft { place: EnteredPosition, minutes: number }
 
-function throwUnlessRetried(error: unknown) {
+function ignoreIfRetriedLater(error: unknown) {
   if (!willBeRetried(error)) throw error
 }
 
@@ -92,13 +92,18 @@ export function useProgress(userBookId: Id) {
   const openFinishedPage = () =>
     page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
 
+  /** Resets the minutes, so that they aren't sent again if finishing the book fails and the reader tries again. */
+  async function sendMinutesOnce() {
+    if (minutes.value) await sendProgress().catch(ignoreIfRetriedLater)
+    minutes.value = 0
+  }
+
   /** Marks the book as finished, unless it is already, and opens the page for its rating and review. */
   async function finish() {
     if (busy.value) return
     busy.value = true
     try {
-      if (minutes.value) await sendProgress().catch(throwUnlessRetried)
-      minutes.value = 0
+      await sendMinutesOnce()
       if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
       await openFinishedPage()
     } catch (error) {

@@ -39,18 +39,20 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
   const leaving = ref(false)
   const startedReread = shallowRef<UserBook | null>(null)
 
-  const mayStartReread = () => wantsReread.value && library.books.has(userBookId)
+  const mustStartReread = () => wantsReread.value && library.books.has(userBookId)
+
+  async function startReread() {
+    // Only a finished book can be reread, and the change that finishes it may still be pending.
+    await waitForChange()
+    startedReread.value = await library.reread(userBookId)
+  }
 
   /** Starts the reread if the reader wants one, and returns to the progress page. */
   async function leave() {
     if (leaving.value) return
     leaving.value = true
     try {
-      if (mayStartReread()) {
-        // Only a finished book can be reread, and the change that finishes it may still be pending.
-        await waitForChange()
-        startedReread.value = await library.reread(userBookId)
-      }
+      if (mustStartReread()) await startReread()
       if (page?.active) await openProgressPage()
     } catch (error) {
       ui.apiError(error)
@@ -61,13 +63,14 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
   async function openProgressPage() {
     const { back: previousPath } = router.options.history.state
     // After a reread, `useRedirectToReread` replaces the previous progress page with the new one.
-    const canGoBack = startedReread.value ? previousPath === progressPath(userBookId) : Boolean(previousPath)
+    const isProgressPageBehind = previousPath === progressPath(userBookId)
+    const canGoBack = startedReread.value ? isProgressPageBehind : Boolean(previousPath)
     if (canGoBack) router.back()
     else await router.replace(progressPath(startedReread.value?.id ?? userBookId))
   }
 
   useRedirectToReread(userBookId, startedReread)
-  useBackButton(() => mayStartReread() && !startedReread.value, leave)
+  startRereadOnBack(() => mustStartReread() && !startedReread.value, leave)
 
   return { wantsReread, leaving, leave }
 }
@@ -76,17 +79,19 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
 function useRedirectToReread(userBookId: Id, startedReread: Readonly<Ref<UserBook | null>>) {
   const removeGuard = useRouter().beforeEach(to => {
     const reread = startedReread.value
-    const leadsToEarlierReading = reread?.id !== userBookId && to.path === progressPath(userBookId)
-    if (!reread || !leadsToEarlierReading) return true
+    if (!reread) return true
+    const rereadPath = progressPath(reread.id)
+    const leadsToEarlierReading = to.path === progressPath(userBookId) && to.path !== rereadPath
+    if (!leadsToEarlierReading) return true
     // The position typed for the earlier reading doesn't apply to the reread.
     const withoutTypedPosition = { typed: null }
-    return { path: progressPath(reread.id), replace: true, state: withoutTypedPosition }
+    return { path: rereadPath, replace: true, state: withoutTypedPosition }
   })
   onScopeDispose(removeGuard)
 }
 
 /** Starts the wanted reread when the reader goes back. Links, such as the one to the cover colour, don't start it. */
-function useBackButton(mustStartReread: () => boolean, leave: () => Promise<void>) {
+function startRereadOnBack(mustStartReread: () => boolean, leave: () => Promise<void>) {
   const router = useRouter()
   const removeGuard = router.beforeEach(to => {
     // The browser's back button changes the address before this guard runs, and a link only afterwards.

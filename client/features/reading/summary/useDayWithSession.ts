@@ -14,16 +14,34 @@ const unknownDay: TodayStatus = {
   date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stampMinutes: 20, stamped: false, currentStreak: 0,
 }
 
+type Session = ReturnType<typeof useStoppedSession>
+
 /** Computes the status of the day on which a session ended, including the session, whether or not it is saved. */
-export function useDayWithSession(
-  { correctedSession, mustConfirmMinutes, savedResult }: ReturnType<typeof useStoppedSession>,
-) {
+export function useDayWithSession({ correctedSession, mustConfirmMinutes, savedResult }: Session) {
   const ui = useUiStore()
   const library = useLibraryStore()
+  const { daysLatestFirst, firstDay, lastDay, minutesBeforeMidnight } = useSessionDays(correctedSession)
 
-  /** The days of the session, the latest first. If the timer was forgotten, they change with the confirmed minutes. */
+  /** The home data of each day as the server knows it, without this session. */
+  const homesBeforeSession = serverRecords((date: Day) => call('GET /home', { query: { date } }))
+  const loadHomeBeforeSession = () => homesBeforeSession.load(firstDay.value)
+  watch(firstDay, () => loadHomeBeforeSession().catch(ui.reportErrorQuietly))
+
+  const dayWithSession = computed(() => {
+    if (savedResult.value) return savedResult.value.today
+    const isSessionInHome = !mustConfirmMinutes
+    if (library.home && isSessionInHome) return rollOverToday(library.home.today, lastDay.value)
+    const homeBeforeSession = homesBeforeSession.values.value[firstDay.value] ?? library.home
+    return addSessionDays(homeBeforeSession?.today ?? unknownDay, daysLatestFirst.value)
+  })
+
+  return { dayWithSession, lastDay, minutesBeforeMidnight, loadHomeBeforeSession }
+}
+
+/** The days on which the session was read. If the timer was forgotten, they change with the confirmed minutes. */
+function useSessionDays(session: Session['correctedSession']) {
   const daysLatestFirst = computed<ReturnType<typeof daysRead>>(() =>
-    correctedSession.value ? daysRead(correctedSession.value) : [{ localDate: dayKey(), durationS: 0 }])
+    session.value ? daysRead(session.value) : [{ localDate: dayKey(), durationS: 0 }])
   const lastDay = computed(() => daysLatestFirst.value[0].localDate)
   const firstDay = computed(() => daysLatestFirst.value.at(-1)?.localDate ?? lastDay.value)
 
@@ -33,22 +51,5 @@ export function useDayWithSession(
     return Math.round((evening?.durationS ?? 0) / 60)
   })
 
-  /** The home data of each day as the server knows it, without this session. */
-  const homeBeforeSession = serverRecords((date: Day) => call('GET /home', { query: { date } }))
-  const loadFirstDay = () => homeBeforeSession.load(firstDay.value)
-  watch(firstDay, () => loadFirstDay().catch(ui.reportErrorQuietly))
-
-  function addSessionToFirstDay(): TodayStatus {
-    const home = homeBeforeSession.values.value[firstDay.value] ?? library.home
-    return addSessionDays(home?.today ?? unknownDay, daysLatestFirst.value)
-  }
-
-  const today = computed(() => {
-    if (savedResult.value) return savedResult.value.today
-    const isSessionInHome = !mustConfirmMinutes
-    if (library.home && isSessionInHome) return rollOverToday(library.home.today, lastDay.value)
-    return addSessionToFirstDay()
-  })
-
-  return { today, lastDay, minutesBeforeMidnight, loadFirstDay }
+  return { daysLatestFirst, firstDay, lastDay, minutesBeforeMidnight }
 }

@@ -33,18 +33,20 @@ export function useSaveSession(
     leave('/home')
   }
 
-  const { busy, run } = useAction(async (finishesBook: boolean) => {
+  const { busy, run: saveAndLeave } = useAction(async ({ finishesBook }: { finishesBook: boolean }) => {
     await saveSessionOrPosition().catch(error => {
       // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
       const isSentLater = willBeRetried(error)
       if (finishesBook || !isSentLater) throw error
       ui.toast('session.kept', 'info')
     })
-    if (finishesBook) await finishBook(userBookId, sessionToSave.value && lastDay.value)
+    const lastSessionDay = sessionToSave.value ? lastDay.value : null
+    if (finishesBook) await finishBook(userBookId, lastSessionDay)
     // If the page is reloaded before this point, it still needs the session in the timer.
     clearTimer()
   }, {
-    onSuccess: (_, finishesBook) => finishesBook ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    onSuccess: (_, { finishesBook }) =>
+      finishesBook ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     handleError: error => {
       if (!isNotFound(error)) return false
       leaveRemovedBook()
@@ -52,19 +54,19 @@ export function useSaveSession(
     },
   })
 
-  return { busy, done: () => run(false), saveAndFinishBook: () => run(true), leaveRemovedBook }
+  return {
+    busy,
+    done: () => saveAndLeave({ finishesBook: false }),
+    saveAndFinishBook: () => saveAndLeave({ finishesBook: true }),
+    leaveRemovedBook,
+  }
 }
 
 /** Returns a function that saves the session, or only the position if there is no session to save. */
 function useSaveReading(
-  userBookId: Id, { mustConfirmMinutes, sessionToSave, savedResult, isInTimer }: Session, position: Position,
+  userBookId: Id, { mustConfirmMinutes, sessionToSave, savedResult, isSessionInTimer }: Session, position: Position,
 ) {
   const library = useLibraryStore()
-
-  /** Stores the confirmed minutes, so that a reload of the page suggests them again. */
-  function storeConfirmedMinutes(session: StoppedSession) {
-    if (mustConfirmMinutes && isInTimer()) saveSessionState(session, userBookId)
-  }
 
   async function saveSessionIfChanged(session: StoppedSession) {
     const endPage = position.page.value
@@ -78,13 +80,16 @@ function useSaveReading(
   async function savePosition() {
     const { page, percent } = position.changedPosition.value
     const hasNewPage = page !== undefined && page !== library.books.get(userBookId)?.progressPage
-    if (hasNewPage || percent !== undefined) await library.progress(userBookId, page, 0, percent)
+    const minutes = 0
+    if (hasNewPage || percent !== undefined) await library.progress(userBookId, page, minutes, percent)
   }
 
   return async function saveSessionOrPosition() {
-    const wasConfirmedElsewhere = mustConfirmMinutes && !savedResult.value && !isInTimer()
+    const hasConfirmedMinutes = mustConfirmMinutes && isSessionInTimer()
+    const wasConfirmedElsewhere = mustConfirmMinutes && !isSessionInTimer() && !savedResult.value
     if (!sessionToSave.value || wasConfirmedElsewhere) return savePosition()
-    storeConfirmedMinutes(sessionToSave.value)
+    // Store the confirmed minutes, so that a reload of the page suggests them again.
+    if (hasConfirmedMinutes) saveSessionState(sessionToSave.value, userBookId)
     return saveSessionIfChanged(sessionToSave.value)
   }
 }

@@ -18,11 +18,13 @@ export function useSessionSummary(userBookId: Id) {
   const { mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, sessionToSave, savedResult } = session
   const book = computed(() => library.books.get(userBookId))
   const position = usePositionInBook(() => book.value, () => endPage.value)
-  const { today, lastDay, minutesBeforeMidnight, loadFirstDay } = useDayWithSession(session)
+  const { dayWithSession, lastDay, minutesBeforeMidnight, loadHomeBeforeSession } = useDayWithSession(session)
   const { busy, done, saveAndFinishBook, leaveRemovedBook } = useSaveSession(userBookId, session, position, lastDay)
 
-  async function saveUnsavedSession() {
-    if (sessionToSave.value && !savedResult.value) await library.saveSession(sessionToSave.value)
+  /** Saves the session unless the reader must confirm its minutes first. Until then, the summary is a preview. */
+  async function saveOrPreviewSession() {
+    if (mustConfirmMinutes) await loadHomeBeforeSession()
+    else if (sessionToSave.value && !savedResult.value) await library.saveSession(sessionToSave.value)
   }
   async function refetchOutdatedHome() {
     if (library.home?.today.date !== dayKey()) await library.loadHome()
@@ -32,7 +34,7 @@ export function useSessionSummary(userBookId: Id) {
     try {
       // These run in parallel, so that the session is saved even if the others fail.
       await Promise.all([
-        mustConfirmMinutes ? loadFirstDay() : saveUnsavedSession(),
+        saveOrPreviewSession(),
         library.get(userBookId),
         refetchOutdatedHome(),
       ])
@@ -47,7 +49,7 @@ export function useSessionSummary(userBookId: Id) {
   const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
 
   return {
-    book, shownMinutes, minutesBeforeMidnight, savedResult, today, ...position, mustConfirmMinutes, enteredMinutes,
-    saveAndLoadSummary, busy, setPageCount, done, saveAndFinishBook,
+    book, shownMinutes, minutesBeforeMidnight, savedResult, dayWithSession, ...position, mustConfirmMinutes,
+    enteredMinutes, saveAndLoadSummary, busy, setPageCount, done, saveAndFinishBook,
   }
 }

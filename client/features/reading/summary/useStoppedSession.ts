@@ -12,33 +12,37 @@ import {
 /** Finds the session that was just stopped, and lets the reader correct its minutes if the timer was forgotten. */
 export function useStoppedSession(userBookId: Id) {
   const readerId = useAuthStore().me?.id ?? ''
-  const session = loadStoppedSession(userBookId, readerId)
+  const measuredSession = loadStoppedSession(userBookId, readerId)
   /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
-  const mustConfirmMinutes = session !== null && isImplausiblyLong(session)
+  const mustConfirmMinutes = measuredSession !== null && isImplausiblyLong(measuredSession)
   /** The session as it was last saved, for example before a reload, if the server may not have received it. */
-  const unsentSession = session && findUnsentSession(readerId, session.sessionId)
-  const enteredMinutes = ref(session ? suggestMinutes(session, Boolean(unsentSession)) : 0)
+  const unsentSession = measuredSession && findUnsentSession(readerId, measuredSession.sessionId)
+  const enteredMinutes = ref(measuredSession ? suggestMinutes(measuredSession, Boolean(unsentSession)) : 0)
 
   /** The session with the entered minutes if the timer was forgotten, and as it was measured otherwise. */
   const correctedSession = computed(() =>
-    session && mustConfirmMinutes ? withMinutesRead(session, enteredMinutes.value) : session)
+    measuredSession && mustConfirmMinutes ? withMinutesRead(measuredSession, enteredMinutes.value) : measuredSession)
   const sessionToSave = computed<StoppedSession | null>(() =>
     correctedSession.value && isLongEnoughToSave(correctedSession.value) ? correctedSession.value : null)
 
-  const savedResult = useSavedResult(userBookId, session?.sessionId)
+  const savedResult = useSavedResult(userBookId, measuredSession?.sessionId)
   const shownMinutes = computed(() =>
     savedResult.value ? Math.round(savedResult.value.session.durationS / 60) : enteredMinutes.value)
   const endPage = computed(() =>
-    savedResult.value?.session.endPage ?? unsentSession?.endPage ?? session?.startPage)
-
-  /** Whether the timer still holds this session. Another window may have ended it and started the next one. */
-  const isInTimer = () => session !== null && loadSessionState(userBookId, readerId)?.sessionId === session.sessionId
-  const clearTimer = () => { if (isInTimer()) saveSessionState(null, userBookId) }
+    savedResult.value?.session.endPage ?? unsentSession?.endPage ?? measuredSession?.startPage)
 
   return {
     mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, correctedSession, sessionToSave, savedResult,
-    isInTimer, clearTimer,
+    ...useStoredTimer(measuredSession),
   }
+}
+
+function useStoredTimer(session: StoppedSession | null) {
+  /** Whether the timer still holds this session. Another window may have ended it and started the next one. */
+  const isSessionInTimer = () =>
+    session !== null && loadSessionState(session.userBookId, session.readerId)?.sessionId === session.sessionId
+  const clearTimer = () => { if (session && isSessionInTimer()) saveSessionState(null, session.userBookId) }
+  return { isSessionInTimer, clearTimer }
 }
 
 /** Suggests the daily goal if the timer ran overnight, unless the reader has already confirmed other minutes. */
