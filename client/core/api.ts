@@ -187,10 +187,10 @@ async function fetchWithRetry(
   const abortController = new AbortController()
   const [abortAfter, clearTimer] = abortTimer(abortController)
   abortAfter(timeoutMs)
-  let isOnlineAgain = false
+  let wasAbortedToRetry = false
   const { off: stopListening } = onlineAgain.on(() => {
     if (!isRepeatable) return
-    isOnlineAgain = true
+    wasAbortedToRetry = true
     abortController.abort()
   })
   try {
@@ -199,7 +199,7 @@ async function fetchWithRetry(
     const chunks = await readBody(response, () => abortAfter(maxSilenceMs))
     return { status: response.status, ok: response.ok, type: response.headers.get('Content-Type') ?? '', chunks }
   } catch {
-    if (isOnlineAgain) return fetchWithRetry(url, init, timeoutMs)
+    if (wasAbortedToRetry) return fetchWithRetry(url, init, timeoutMs)
     // A response to a later request shows that the device is online, and only this connection has died.
     const hasTimedOut = abortController.signal.aborted
     const hasOnlyThisConnectionDied = hasTimedOut && startedAt < latestAnsweredRequestAt

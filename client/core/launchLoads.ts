@@ -8,7 +8,7 @@ export function trackLaunch(launch: Promise<unknown>) {
 }
 
 /** Stops sharing pending loads, because the reader has changed or newer data is available. */
-export const forgetLaunchLoads = () => pendingLoads.clear()
+export const stopSharingPendingLoads = () => pendingLoads.clear()
 
 /** Shares one request between the preloading and the first page, which load the same data during the launch. */
 export function dedupeDuringLaunch<Result>(key: string, load: () => Promise<Result>): Promise<Result> {

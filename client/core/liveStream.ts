@@ -3,7 +3,7 @@ import { onBeforeMount, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverResponded, sessionExpired } from './api'
-import { forgetLaunchLoads } from './launchLoads'
+import { stopSharingPendingLoads } from './launchLoads'
 
 // The server reports the activity of friends in an event stream. Only home and the social pages subscribe to it,
 // because a browser allows only six connections to a server for all its windows together.
@@ -75,13 +75,13 @@ export async function connectStream() {
   try {
     await withStreamSlot(async () => {
       for await (const { event, data } of receiveEvents(thisConnection)) {
-        forgetLaunchLoads()
+        stopSharingPendingLoads()
         dispatchStreamEvent(event, data)
       }
     })
   } finally {
-    const hasDropped = connection === thisConnection
-    if (hasDropped) {
+    const wasClosedHere = connection !== thisConnection
+    if (!wasClosedHere) {
       closeStream()
       hasMissedEvents = true
       const wasStable = Date.now() - startedAt >= stableAfterMs
@@ -150,9 +150,10 @@ async function* receiveEvents(abortController: AbortController) {
 function announceConnection() {
   void serverResponded.trigger()
   live.value = true
+  const anySharedRead = null
   for (const { ready, update } of subscribers) {
     ready?.()
-    update?.(null)
+    update?.(anySharedRead)
   }
   if (hasMissedEvents) void otherDeviceChanged.trigger()
   hasMissedEvents = false

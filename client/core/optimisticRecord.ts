@@ -18,14 +18,15 @@ export function optimisticRecord<Fields extends object>(
 
   const recordOrDefaults = {
     get value() { return record.value ?? defaults.value },
-    set value(next) { (record.value ? record : defaults).value = next },
+    set value(fields) {
+      if (record.value) record.value = fields
+      else defaults.value = fields
+    },
   }
 
   async function load(request: () => Promise<Fields>): Promise<Fields> {
-    const [loaded, acceptInOrder] = await loadFresh(async () => {
-      const acceptInOrder = startCall() // A repeated request counts as a new call.
-      return [await request(), acceptInOrder] as const
-    })
+    // A repeated request counts as a new call.
+    const [acceptInOrder, loaded] = await loadFresh(async () => [startCall(), await request()] as const)
     if (!acceptInOrder()) return record.value ?? loaded
     const refreshed = changes.refresh(recordOrDefaults.value, loaded)
     record.value = refreshed

@@ -74,22 +74,22 @@ export function nextSaveNumber(): number {
 export function createOutbox(onSaved: (result: ProgressResult | SessionResult, readerId: Id) => void) {
   const enqueue = serialQueue()
   /** The results of pending and invalid requests by their body. The same body isn't sent again. */
-  const attempts = new Map<string, Promise<ProgressResult>>()
+  const resultsByBody = new Map<string, Promise<ProgressResult>>()
   /** Readings that the server has responded to with an error. Typed progress doesn't wait for them. */
-  const failedIds = new Set<Id>()
+  const refusedIds = new Set<Id>()
 
   function enqueueReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
-    const previousAttempt = attempts.get(body)
-    if (previousAttempt) return previousAttempt
+    const existingResult = resultsByBody.get(body)
+    if (existingResult) return existingResult
 
     const result = enqueue(async () => {
-      if (mustWaitForSession(readerId, reading, failedIds)) throw new ApiError(0, 'offline')
+      if (mustWaitForSession(readerId, reading, refusedIds)) throwRetryLaterError()
       return postReading(reading)
     })
-    attempts.set(body, result)
+    resultsByBody.set(body, result)
     result.then(saved => {
-      attempts.delete(body)
+      resultsByBody.delete(body)
       removeStoredReading(reading.id, body)
       onSaved(saved, readerId)
     }, error => handleFailure(error, reading, body))
@@ -98,10 +98,10 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
 
   function handleFailure(error: unknown, reading: ReadingEntry, body: string) {
     const failure = classifyFailure(error)
-    const hasServerResponded = failure !== 'offline'
-    if (hasServerResponded) failedIds.add(reading.id)
+    const wasRefused = failure !== 'offline'
+    if (wasRefused) refusedIds.add(reading.id)
     const maySendSameBodyAgain = failure !== 'invalid'
-    if (maySendSameBodyAgain) attempts.delete(body)
+    if (maySendSameBodyAgain) resultsByBody.delete(body)
     // Keep an invalid session, since the reader may correct its end page. Invalid progress is rolled back.
     const isInvalidProgress = failure === 'invalid' && !isSessionEntry(reading)
     if (failure === 'not found' || isInvalidProgress) removeStoredReading(reading.id, body)
@@ -110,9 +110,14 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
   return async function sendReading(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     storeUnsent(readerId, reading)
     // The timeout includes the wait for earlier readings in the queue.
-    const timeout = promiseTimeout(timeoutMs).then((): never => { throw new ApiError(0, 'offline') })
+    const timeout = promiseTimeout(timeoutMs).then(throwRetryLaterError)
     return Promise.race([enqueueReading(readerId, reading), timeout])
   }
+}
+
+/** Rejects as if there were no connection, so that the reading stays stored and is sent again later. */
+function throwRetryLaterError(): never {
+  throw new ApiError(0, 'offline')
 }
 
 /**

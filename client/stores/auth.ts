@@ -5,7 +5,7 @@ import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
 import { ApiError, abandonPendingCalls, isNetworkError, setSessionToken } from '@/core/api'
 import { call } from '@/core/call'
 import { staleGuard } from '@/core/latest'
-import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
+import { dedupeDuringLaunch, stopSharingPendingLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { storeRecentSearches } from '@/core/recentSearches'
 import {
@@ -62,7 +62,7 @@ export const useAuthStore = defineStore('auth', () => {
   /** Clears all stores and drops pending calls, so that the next reader sees nothing of the previous one. */
   function clearReaderData() {
     abandonPendingCalls()
-    forgetLaunchLoads()
+    stopSharingPendingLoads()
     // Recent searches are stored on the device, and the search store may not exist yet.
     storeRecentSearches([])
     patches = new OptimisticSequencer()

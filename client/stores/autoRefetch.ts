@@ -18,11 +18,12 @@ export function useAutoRefetch(load: () => unknown) {
       ui.reportErrorQuietly(error)
     }
   }
-  const currentTime = useCurrentTime()
+  const latestPartOfDay = useCurrentTime()
+  const hasReconnected = () => reconnect.mayRefetch
   const changesElsewhere = ref(0)
   refetchNeeded.on(() => { changesElsewhere.value++ })
   // Use one watcher for all reasons, since several occur at once when the reader comes back.
-  const refetchReasons = [currentTime, () => reconnect.mayRefetch, changesElsewhere]
+  const refetchReasons = [latestPartOfDay, hasReconnected, changesElsewhere]
   watch(refetchReasons, () => { if (ui.online) void refresh() })
 }
 

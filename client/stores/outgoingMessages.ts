@@ -55,7 +55,7 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   /** Failed messages that were returned to each input field, oldest first. They come before any newer text. */
   const failedMessages = new Map<string, readonly PendingMessage[]>()
   /** The value of `earlier` for the next message. */
-  let writtenMessages = 0
+  let nextMessageNumber = 0
   let enqueue = serialQueue()
   const messageSaved = createEventHook<ChatMessage>()
 
@@ -71,7 +71,9 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     if (!auth.me) return
     for (const { conversation, unsentMessages, newText } of readConversations(auth.me.id)) {
       setFailedMessages(conversation, unsentMessages, newText)
-      for (const { earlier } of unsentMessages) writtenMessages = Math.max(writtenMessages, earlier + 1)
+      for (const { earlier: messageNumber } of unsentMessages) {
+        nextMessageNumber = Math.max(nextMessageNumber, messageNumber + 1)
+      }
     }
   }
   readerChanged.on(restoreDrafts)
@@ -79,8 +81,8 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   function storeConversation(conversation: Conversation) {
     if (!auth.me) return
-    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
-    const unsentMessages = [...uneditedMessages, ...pendingMessagesIn(conversation)].sort(inOrderOfWriting)
+    const { failedMessagesInDraft, newText } = separateFailedMessages(conversation, draftOf(conversation))
+    const unsentMessages = [...failedMessagesInDraft, ...pendingMessagesIn(conversation)].sort(inOrderOfWriting)
     const isEmpty = !unsentMessages.length && !newText
     const stored: StoredConversation = { place: conversation, back: unsentMessages, own: newText }
     writeStoredJson(storageKey(auth.me.id, conversationKey(conversation)), isEmpty ? null : stored)
@@ -98,16 +100,16 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
   }
 
   /** Splits a draft into the failed messages at its beginning that the reader hasn't edited, and the rest. */
-  function splitDraft(conversation: Conversation, draft: string) {
-    const uneditedMessages: PendingMessage[] = []
+  function separateFailedMessages(conversation: Conversation, draft: string) {
+    const failedMessagesInDraft: PendingMessage[] = []
     let remainingText = draft
     for (const message of failedMessages.get(conversationKey(conversation)) ?? []) {
       const startsWithMessage = `${remainingText}${separator}`.startsWith(`${message.body}${separator}`)
       if (!startsWithMessage) continue
-      uneditedMessages.push(message)
+      failedMessagesInDraft.push(message)
       remainingText = remainingText.slice(message.body.length + separator.length)
     }
-    return { uneditedMessages, newText: remainingText }
+    return { failedMessagesInDraft, newText: remainingText }
   }
 
   function setFailedMessages(conversation: Conversation, failed: readonly PendingMessage[], newText: string) {
@@ -117,19 +119,19 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
 
   /** Returns a failed message to the input field, in the original order. The same text isn't added twice. */
   function returnToDraft(conversation: Conversation, message: PendingMessage) {
-    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
-    const isInDraft = uneditedMessages.some(({ body }) => body === message.body)
+    const { failedMessagesInDraft, newText } = separateFailedMessages(conversation, draftOf(conversation))
+    const isInDraft = failedMessagesInDraft.some(({ body }) => body === message.body)
     if (isInDraft) return
-    const allFailed = [...uneditedMessages, message].sort(inOrderOfWriting)
+    const allFailed = [...failedMessagesInDraft, message].sort(inOrderOfWriting)
     setFailedMessages(conversation, allFailed, newText.trim() === message.body ? '' : newText)
   }
 
   /** Sends the text. Rejects if a message fails, which is then returned to the input field. */
   async function send(conversation: Conversation, text: string, author: Person) {
-    const { uneditedMessages, newText } = splitDraft(conversation, text)
+    const { failedMessagesInDraft, newText } = separateFailedMessages(conversation, text)
     failedMessages.delete(conversationKey(conversation))
-    const messages = [...uneditedMessages]
-    if (newText) messages.push({ id: randomUuid(), body: newText, earlier: writtenMessages++ })
+    const messages = [...failedMessagesInDraft]
+    if (newText) messages.push({ id: randomUuid(), body: newText, earlier: nextMessageNumber++ })
     await Promise.all(messages.map(message => sendOne(conversation, message, author)))
   }
 
@@ -147,23 +149,23 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
     } catch (error) {
       const wasConfirmedByStream = !unsent.value.some(other => other.id === id)
       if (wasConfirmedByStream) return
-      remove(id)
+      removeUnsent(id)
       returnToDraft(conversation, message)
       throw error
     }
   }
 
-  const remove = (id: Id) => { unsent.value = unsent.value.filter(message => message.id !== id) }
+  const removeUnsent = (id: Id) => { unsent.value = unsent.value.filter(message => message.id !== id) }
 
   /** Removes a message from the unsent ones and from the draft, because the server has received it. */
   function confirmMessage({ id, groupReadId: readId, topic }: ChatMessage) {
-    remove(id)
+    removeUnsent(id)
     const conversation = { readId, topic }
     const withoutMessage = (messages: readonly PendingMessage[]) => messages.filter(message => message.id !== id)
-    const { uneditedMessages, newText } = splitDraft(conversation, draftOf(conversation))
-    const isInDraft = uneditedMessages.some(message => message.id === id)
-    if (isInDraft) {
-      setFailedMessages(conversation, withoutMessage(uneditedMessages), newText)
+    const { failedMessagesInDraft, newText } = separateFailedMessages(conversation, draftOf(conversation))
+    const isUneditedInDraft = failedMessagesInDraft.some(message => message.id === id)
+    if (isUneditedInDraft) {
+      setFailedMessages(conversation, withoutMessage(failedMessagesInDraft), newText)
       return
     }
     // If the reader has edited the failed message, its text is now a new message and stays in the draft.

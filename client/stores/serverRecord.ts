@@ -28,10 +28,10 @@ export function serverRecord<Data extends object>(
   const initialDefaults = defaults.value
   let wasRequested = false
   let clearCount = 0
-  let record = createRecord(value, defaults, trackClear())
+  let record = createRecord(value, defaults, createClearCheck())
 
   /** Returns a function that says whether the record has been cleared since. */
-  function trackClear() {
+  function createClearCheck() {
     const countBefore = clearCount
     return function wasCleared() { return clearCount !== countBefore }
   }
@@ -43,14 +43,14 @@ export function serverRecord<Data extends object>(
     failed.value = false
     pendingLoads.value = 0
     clearCount++
-    record = createRecord(value, defaults, trackClear())
+    record = createRecord(value, defaults, createClearCheck())
   }
   readerChanged.on(clear)
   const refetch = refresh ?? load
   autoRefetchOnPage(() => wasRequested && refetch())
 
   async function load(): Promise<Data> {
-    const wasCleared = trackClear()
+    const wasCleared = createClearCheck()
     wasRequested = true
     failed.value = false
     pendingLoads.value++

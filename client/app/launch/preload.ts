@@ -37,7 +37,7 @@ export function preloadFirstScreens() {
     shelf.loadCustom(),
     loadFirstCase(),
     preloadImage(seasonImages[seasonOfMonth(new Date())]),
-    ...(isNative() ? loadAllPages() : []),
+    ...(isNative() ? loadAllPagesAndData() : []),
     document.fonts.ready,
   ].map(load => load.catch(ignoreApiError)))
 }
@@ -93,7 +93,7 @@ async function preloadCaseCovers({ caseIndex, priority }: { caseIndex: number, p
 }
 
 /** Preloads all pages and the data of some. The phone app contains their code, and has more time for its launch. */
-function loadAllPages(): Promise<unknown>[] {
+function loadAllPagesAndData(): Promise<unknown>[] {
   const stamps = useStampsStore()
   return [
     loadPages(router.getRoutes()),

@@ -25,8 +25,8 @@ export function applyTheme() {
   watch([theme, isDark], () => colourPage(theme.value, isDark.value), { immediate: true })
 
   const hasDarkBackground = computed(() => {
-    const isAlwaysDark = !(theme.value in themeDarkColors)
-    return isDark.value || isAlwaysDark
+    const hasLightAndDarkMode = theme.value in themeDarkColors
+    return isDark.value || !hasLightAndDarkMode
   })
   const hasDarkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
   watch([hasDarkBackground, hasDarkTop], () => {

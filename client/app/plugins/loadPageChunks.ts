@@ -40,7 +40,8 @@ function recoverFromChunkErrors() {
     failedPath.value = to.fullPath
   })
   // If the first page failed to load, there is nothing on the screen to press, so retry automatically.
-  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && failedPath.value, restartAppIfNeeded)
+  const failedFirstPath = () => router.currentRoute.value === START_LOCATION && failedPath.value
+  retryWhenOnline(failedFirstPath, restartAppIfNeeded)
 }
 
 /**
@@ -59,7 +60,8 @@ async function restartAppIfNeeded(path: string): Promise<boolean> {
     // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
     const hasOpenedOtherPage = router.currentRoute.value.path !== currentPath
-    if (hasRestarted || hasOpenedOtherPage) return true
+    const isNoLongerNeeded = hasRestarted || hasOpenedOtherPage
+    if (isNoLongerNeeded) return true
     const hasLastRestartFailed = elapsedMs < failedWithinDelays * delayMs
     const nextDelayMs = hasLastRestartFailed ? 2 * delayMs : firstDelayMs
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), nextDelayMs]))

@@ -18,7 +18,7 @@ export function setUpApi() {
   setNativeClient(isNative())
   void useBuildStore().load(build)
   trackDeviceConnection()
-  trackFailedRequests()
+  trackServerConnection()
   pollServerWhileOffline()
 }
 
@@ -32,25 +32,25 @@ function trackDeviceConnection() {
 }
 
 /** Browsers fire no `online` event after a mere request failure, so a response marks the app as online again. */
-function trackFailedRequests() {
+function trackServerConnection() {
   const ui = useUiStore()
   let reconnectedAt = -Infinity
   const msUntilNextReconnect = () => Math.max(0, reconnectedAt + minReconnectIntervalMs - performance.now())
-  function reconnect() {
+  function markOnline() {
     if (ui.online || !navigator.onLine) return
     reconnectedAt = performance.now()
     ui.online = true
   }
-  const { isPending, start, stop } = useTimeoutFn(reconnect, msUntilNextReconnect, { immediate: false })
+  const { isPending, start, stop } = useTimeoutFn(markOnline, msUntilNextReconnect, { immediate: false })
   networkFailed.on(() => {
     stop()
     ui.online = false
   })
   serverResponded.on(() => {
     if (ui.online || isPending.value) return
-    // If a response arrives too early, reconnect later without waiting for another one.
+    // If a response arrives too early, mark the app as online later without waiting for another one.
     if (msUntilNextReconnect() > 0) start()
-    else reconnect()
+    else markOnline()
   })
 }
 

@@ -4,14 +4,14 @@ import { isAndroid, isNative } from '@/core/platform'
 const [darkBackground, lightBackground] = ['#1A0B19', '#FAF5F4']
 
 /** Makes the icons of the status and navigation bars light on dark pages, and dark on light ones. */
-export async function styleSystemBars(isDark: boolean, isStatusBarDark = isDark) {
+export async function styleSystemBars(isNavigationBarDark: boolean, isStatusBarDark = isNavigationBarDark) {
   if (!isNative()) return
   try {
     const { StatusBar, Style } = await import('@capacitor/status-bar')
     await StatusBar.setStyle({ style: isStatusBarDark ? Style.Dark : Style.Light })
     if (!isAndroid()) return
     const styleFor = (isBarDark: boolean) => isBarDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light
-    await SystemBars.setStyle({ bar: SystemBarType.NavigationBar, style: styleFor(isDark) })
+    await SystemBars.setStyle({ bar: SystemBarType.NavigationBar, style: styleFor(isNavigationBarDark) })
     await SystemBars.setStyle({ bar: SystemBarType.StatusBar, style: styleFor(isStatusBarDark) })
     await StatusBar.setBackgroundColor({ color: isStatusBarDark ? darkBackground : lightBackground })
   } catch {

@@ -70,8 +70,8 @@ export const useShelfStore = defineStore('shelf', () => {
     async function sendPlace(): Promise<ShelfLayout> {
       // If another device has saved a manual order in the meantime, add the book to that one instead of replacing it.
       const hasOrderFromOtherDevice = isFirstMove && (await call('GET /shelf/settings')).sort === 'manual'
-      const layout = previousLayout && !hasOrderFromOtherDevice ? idsOf(previousLayout) : undefined
-      const body = { tab: key, userBookId, slot, layout }
+      const unsavedLayout = previousLayout && !hasOrderFromOtherDevice ? idsOf(previousLayout) : undefined
+      const body = { tab: key, userBookId, slot, layout: unsavedLayout }
       const saved = await call('PUT /shelf/place', { body }).finally(invalidateShelves)
       return saved.layout
     }

@@ -27,12 +27,12 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   }
 
   /** Stores all new and changed records, and triggers watchers only once for all of them. */
-  function setBooks(records: readonly UserBook[], isNew = false) {
+  function setBooks(records: readonly UserBook[], areNew = false) {
     const statusChanges: BookStatusChange[] = []
     for (const book of records) {
       const previousStatus = books.value.get(book.id)?.status ?? null
       // A book that is loaded for the first time hasn't changed its status, unless it is new.
-      const hasChanged = previousStatus ? previousStatus !== book.status : isNew
+      const hasChanged = previousStatus ? previousStatus !== book.status : areNew
       if (hasChanged) statusChanges.push({ book, from: previousStatus })
       books.value.set(book.id, book)
     }

@@ -46,16 +46,18 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     pendingLoads.value++
     try {
       const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), loadHomeChoice()])
-      if (acceptInOrder()) {
-        mergeBooks(data.reading)
-        loadedHome.value = data
-        pendingStatusChanges().forEach(addStartedBook)
-      }
+      if (acceptInOrder()) showLoadedHome(data)
       return data
     } finally {
       pendingLoads.value--
     }
   })
+
+  function showLoadedHome(data: HomeData) {
+    mergeBooks(data.reading)
+    loadedHome.value = data
+    pendingStatusChanges().forEach(addIfStarted)
+  }
 
   /**
    * Updates a day and the book that was read on it. `sentReadings` may have begun the day before, which the response
@@ -70,13 +72,13 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
   }
 
   /** Adds a book that the reader has just started to the front of the list. */
-  function addStartedBook({ book }: BookStatusChange) {
+  function addIfStarted({ book }: BookStatusChange) {
     if (!loadedHome.value || book.status !== 'reading') return
     const { reading } = loadedHome.value
     if (reading.some(({ id }) => id === book.id)) return
     loadedHome.value = { ...loadedHome.value, reading: [book, ...reading] }
   }
-  bookStatusChanged.on(addStartedBook)
+  bookStatusChanged.on(addIfStarted)
 
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, clearHome }
 }

@@ -58,7 +58,8 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Stores a book that was created or changed outside this store. If it is unknown, it counts as new. */
   function remember(book: UserBook): UserBook {
-    setBooks([book], true)
+    const areNew = true
+    setBooks([book], areNew)
     return book
   }
 

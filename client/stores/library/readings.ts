@@ -93,7 +93,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     const finalErrors: unknown[] = []
     const unsentAtStart = unsentReadings(readerId)
     // Another window may have sent readings that are still counted as unsent here.
-    if (unsent.value.length > unsentAtStart.length) unsent.value = unsentAtStart
+    const wereSomeSentElsewhere = unsent.value.length > unsentAtStart.length
+    if (wereSomeSentElsewhere) unsent.value = unsentAtStart
     for (const { id } of unsentAtStart) {
       await sendIfStillUnsent(readerId, id).catch(error => {
         const willRetry = unsent.value.some(entry => entry.id === id)

@@ -26,7 +26,8 @@ export function withUnsentPositions(loadedBook: UserBook, unsent: readonly Readi
     if (wasReadLater) return book
     const progressPage = entry.page ?? book.progressPage
     const percentAtPage = pageToPercent(progressPage, pageTotal(book))
-    const percent = percentAtPage ?? entry.percent ?? book.percent
+    const percentWithoutPageTotal = entry.percent ?? book.percent
+    const percent = percentAtPage ?? percentWithoutPageTotal
     return { ...book, lastReadAt: entry.endedAt, progressPage, percent }
   }, loadedBook)
 }
@@ -54,8 +55,8 @@ function uncountedDays(loadedHome: HomeData, readings: readonly ReadingEntry[]) 
 function addSecondsRead(home: HomeData, date: Day, seconds: number): HomeData {
   const oldStatus = statusOn(home, date)
   // The server's minutes are rounded. Rounding up again could show a stamp that the server doesn't give.
-  const wasRoundedBefore = oldStatus.minutes > 0
-  const minutes = wasRoundedBefore ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+  const mightRoundUpTwice = oldStatus.minutes > 0
+  const minutes = mightRoundUpTwice ? Math.floor(seconds / 60) : Math.round(seconds / 60)
   const newStatus = addMinutesRead(oldStatus, minutes)
   const newHome = withDayStatus(home, newStatus)
   // A late stamp for yesterday continues the streak.

@@ -56,13 +56,18 @@ export const useReviewStore = defineStore('review', () => {
 
     savedReview = loadedReview
     bookRating ??= loadedReview?.rating ?? null
-    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, loadedReview)
-    draft.value = toDraft(unsentReview?.draft ?? loadedReview)
-    // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
-    const mayKeepDraftRating = unsentReview?.bookRating === bookRating
-    if (!mayKeepDraftRating) updateDraft({ rating: bookRating })
+    restoreDraft(id, loadedReview)
     loaded.value = true
     return draft.value
+  }
+
+  /** Shows the reader's unposted draft, or else the posted review. */
+  function restoreDraft(id: Id, postedReview: BookReview | null) {
+    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, postedReview)
+    draft.value = toDraft(unsentReview?.draft ?? postedReview)
+    // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
+    const isDraftRatingCurrent = unsentReview?.bookRating === bookRating
+    if (!isDraftRatingCurrent) updateDraft({ rating: bookRating })
   }
 
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
