@@ -99,14 +99,7 @@ export const useSearchStore = defineStore('search', () => {
     error.value = null
     remoteLoading.value = false
     try {
-      const local = await loadFresh(() => call('GET /books/search', { query: { ...params, defer: 'true' } }))
-      if (!isCurrent()) return
-      addToRecent(searchText)
-      showLocalResults(local, searchText)
-      if (local.pending) {
-        remoteLoading.value = true
-        await searchExternalCatalogue(params, isCurrent)
-      }
+      await searchBothCatalogues(searchText, params, isCurrent)
       if (isCurrent()) searched.value = searchText
     } catch (thrown) {
       logUnexpectedError(thrown)
@@ -117,6 +110,16 @@ export const useSearchStore = defineStore('search', () => {
         remoteLoading.value = false
       }
     }
+  }
+
+  async function searchBothCatalogues(searchText: string, params: SearchParams, isCurrent: () => boolean) {
+    const local = await loadFresh(() => call('GET /books/search', { query: { ...params, defer: 'true' } }))
+    if (!isCurrent()) return
+    addToRecent(searchText)
+    showLocalResults(local, searchText)
+    if (!local.pending) return
+    remoteLoading.value = true
+    await searchExternalCatalogue(params, isCurrent)
   }
 
   function showLocalResults(local: SearchResponse, searchText: string) {

@@ -34,22 +34,22 @@ function trackDeviceConnection() {
 /** Browsers fire no `online` event after a mere request failure, so a response marks the app as online again. */
 function trackServerConnection() {
   const ui = useUiStore()
-  let reconnectedAt = -Infinity
-  const msUntilNextReconnect = () => Math.max(0, reconnectedAt + minReconnectIntervalMs - performance.now())
+  let markedOnlineAt = -Infinity
+  const remainingDelayMs = () => Math.max(0, markedOnlineAt + minReconnectIntervalMs - performance.now())
   function markOnline() {
     if (ui.online || !navigator.onLine) return
-    reconnectedAt = performance.now()
+    markedOnlineAt = performance.now()
     ui.online = true
   }
-  const { isPending, start, stop } = useTimeoutFn(markOnline, msUntilNextReconnect, { immediate: false })
+  const markOnlineTimer = useTimeoutFn(markOnline, remainingDelayMs, { immediate: false })
   networkFailed.on(() => {
-    stop()
+    markOnlineTimer.stop()
     ui.online = false
   })
   serverResponded.on(() => {
-    if (ui.online || isPending.value) return
+    if (ui.online || markOnlineTimer.isPending.value) return
     // If a response arrives too early, mark the app as online later without waiting for another one.
-    if (msUntilNextReconnect() > 0) start()
+    if (remainingDelayMs() > 0) markOnlineTimer.start()
     else markOnline()
   })
 }

@@ -29,7 +29,7 @@ export function useNewPassword() {
     return token ? 'form' : 'noToken'
   })
 
-  const { busy, run } = useAction(
+  const { busy, run: sendPassword } = useAction(
     () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
     { onSuccess: handleSaved, handleError: handleSaveError },
   )
@@ -52,7 +52,7 @@ export function useNewPassword() {
 
   async function save() {
     errorKey.value = isPasswordLongEnough(password.value) ? '' : 'errors.weak_password'
-    if (!errorKey.value) await run()
+    if (!errorKey.value) await sendPassword()
   }
 
   return { state, mayBeSaved, password, busy, errorKey, save, loginButtonProps: useLoginButton() }

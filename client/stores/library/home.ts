@@ -46,18 +46,16 @@ export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadF
     pendingLoads.value++
     try {
       const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), loadHomeChoice()])
-      if (acceptInOrder()) showLoadedHome(data)
+      if (acceptInOrder()) {
+        mergeBooks(data.reading)
+        loadedHome.value = data
+        pendingStatusChanges().forEach(addIfStarted)
+      }
       return data
     } finally {
       pendingLoads.value--
     }
   })
-
-  function showLoadedHome(data: HomeData) {
-    mergeBooks(data.reading)
-    loadedHome.value = data
-    pendingStatusChanges().forEach(addIfStarted)
-  }
 
   /**
    * Updates a day and the book that was read on it. `sentReadings` may have begun the day before, which the response
