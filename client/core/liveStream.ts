@@ -80,8 +80,8 @@ export async function connectStream() {
       }
     })
   } finally {
-    const wasClosedHere = connection !== thisConnection
-    if (!wasClosedHere) {
+    const wasClosedOnPurpose = connection !== thisConnection
+    if (!wasClosedOnPurpose) {
       closeStream()
       hasMissedEvents = true
       const wasStable = Date.now() - startedAt >= stableAfterMs
