@@ -8,7 +8,7 @@ export function useStampPicture(
   const cachedPicture = () => key.value === null ? undefined : stampRasterCache.get(key.value)
   const picture = ref(cachedPicture())
 
-  async function update() {
+  async function updatePicture() {
     const requestedKey = key.value
     picture.value = cachedPicture()
     if (requestedKey === null || picture.value) return
@@ -18,8 +18,8 @@ export function useStampPicture(
     const isStillRequested = key.value === requestedKey
     if (newPicture && isStillRequested) picture.value = newPicture
   }
-  onMounted(update)
-  watch(key, update)
+  onMounted(updatePicture)
+  watch(key, updatePicture)
 
   return picture
 }

@@ -52,13 +52,13 @@ test('all new levels are reported as seen, and their badges stay highlighted if 
   const books = badge({ key: 'books', new: true, levels: ['first_book', 'books_10'].map(key => level(key, 1, noon)) })
   list.answer({ items: [books, { ...listener, new: true }, winter], earned: 3, levels: 4, remaining: 0 })
   await flushPromises()
-  expect(page.openBadge.value?.key).toBe('audiobook')
+  expect(page.badgeInSheet.value?.key).toBe('audiobook')
 
   const seen = server.call('POST /achievements/seen')
   expect(seen.body).toEqual({ keys: ['first_book', 'books_10', 'audiobook'] })
   seen.dropConnection()
   await flushPromises()
-  expect([[...page.freshKeys.value], page.newestKey.value, page.failed.value]).toEqual([['books', 'audiobook'], 'books', false])
+  expect([[...page.highlightedKeys.value], page.newestKey.value, page.failed.value]).toEqual([['books', 'audiobook'], 'books', false])
   expect(useUiStore().toasts).toHaveLength(1)
 })
 
@@ -66,5 +66,5 @@ test('no badges are reported as seen if none are new', async () => {
   const { server, page, list } = await openPage('/?open=gone')
   list.answer({ items: [winter], earned: 1, levels: 1, remaining: 0 })
   await flushPromises()
-  expect([page.openBadge.value, server.calls.length]).toEqual([null, 1])
+  expect([page.badgeInSheet.value, server.calls.length]).toEqual([null, 1])
 })

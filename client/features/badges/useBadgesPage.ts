@@ -16,11 +16,11 @@ export function useBadgesPage() {
   const { value: list, failed, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
 
   const filter = ref<BadgeFilter>('all')
-  const openBadge = shallowRef<Achievement | null>(null)
+  const badgeInSheet = shallowRef<Achievement | null>(null)
   const badges = computed(() => list.value?.items ?? [])
-  const shown = computed(() => filterBadges(badges.value, filter.value))
-  const freshKeys = ref<ReadonlySet<string>>(new Set())
-  const newestKey = computed(() => newestFreshBadge(badges.value, freshKeys.value))
+  const shownBadges = computed(() => filterBadges(badges.value, filter.value))
+  const highlightedKeys = ref<ReadonlySet<string>>(new Set())
+  const newestKey = computed(() => newestFreshBadge(badges.value, highlightedKeys.value))
 
   onMounted(() => load().catch(ui.apiError))
   whenever(list, ({ items }) => {
@@ -28,10 +28,10 @@ export function useBadgesPage() {
     highlight(newBadges)
     markAsSeen(newBadges)
   })
-  whenever(list, openBadgeInAddress, { once: true })
+  whenever(list, showBadgeInAddress, { once: true })
 
   function highlight(newBadges: Achievement[]) {
-    freshKeys.value = new Set([...freshKeys.value, ...newBadges.map(({ key }) => key)])
+    highlightedKeys.value = new Set([...highlightedKeys.value, ...newBadges.map(({ key }) => key)])
   }
 
   function markAsSeen(newBadges: Achievement[]) {
@@ -39,12 +39,12 @@ export function useBadgesPage() {
     if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
   }
 
-  function openBadgeInAddress() {
+  function showBadgeInAddress() {
     const keyInAddress = firstQueryValue(query.open)
-    openBadge.value = badges.value.find(({ key }) => key === keyInAddress) ?? null
+    badgeInSheet.value = badges.value.find(({ key }) => key === keyInAddress) ?? null
   }
 
-  return { list, failed, filter, shown, freshKeys, newestKey, openBadge }
+  return { list, failed, filter, shownBadges, highlightedKeys, newestKey, badgeInSheet }
 }
 
 /** Returns the keys of all earned levels, since several levels of a new badge may be new. */

@@ -67,18 +67,26 @@ export function badgeReachedText(
 
 /** Returns a fact about a badge. Null if there is none, or if it only repeats the number in the name of the level. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
-  const { key, season, levels, fact, target } = badge
+  const { key, season, levels, fact: count, target } = badge
   const isSingleBadge = !season && levels.length < 2
   if (isSingleBadge) return { key: dynamicKey(`challenges.fact.${key}`) }
+  if (key === 'streak') return streakFact(badge)
+  if (count === null || isCountInLevelName(badge, count)) return null
 
+  const countText = formatCount(count, locale)
+  return season
+    ? { key: 'challenges.fact.season', params: { done: countText, total: target }, n: target }
+    : { key: dynamicKey(`challenges.fact.${key}`), params: { n: countText }, n: count }
+}
+
+function streakFact(badge: Achievement): TextLabel | null {
   const level = highestLevel(badge)
-  if (key === 'streak') return level && { key: dynamicKey(`challenges.line.${level.key}`) }
-  if (fact === null) return null
-  const factText = formatCount(fact, locale)
-  if (season) return { key: 'challenges.fact.season', params: { done: factText, total: target }, n: target }
-  const repeatsLevel = !factAlwaysShown.includes(key) && fact <= (level?.target ?? 0)
-  if (repeatsLevel) return null
-  return { key: dynamicKey(`challenges.fact.${key}`), params: { n: factText }, n: fact }
+  return level && { key: dynamicKey(`challenges.line.${level.key}`) }
+}
+
+function isCountInLevelName(badge: Achievement, count: number): boolean {
+  if (badge.season || factAlwaysShown.includes(badge.key)) return false
+  return count <= (highestLevel(badge)?.target ?? 0)
 }
 
 export interface BadgeShareTexts {

@@ -52,17 +52,17 @@ const withoutNegativeZero = (number: number) => number === 0 ? 0 : number
 /** Varies the position and rotation of a stamp slightly. A day always has the same values. */
 export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
-  /** Returns a number between -limit and limit, with one decimal, from ten bits of the hash. */
-  const offsetFromBits = ({ firstBit, limit }: { firstBit: number, limit: number }) => {
+  /** Returns a number between -limit and limit, with one decimal. The shifted hashes differ enough to look random. */
+  const offsetFromHash = ({ shift, limit }: { shift: number, limit: number }) => {
     const tenBitMask = 1023
-    const fraction = (hash >>> firstBit & tenBitMask) / tenBitMask
+    const fraction = (hash >>> shift & tenBitMask) / tenBitMask
     const tenths = Math.round((fraction * 2 - 1) * limit * 10)
     return withoutNegativeZero(tenths / 10)
   }
   return {
-    rotate: offsetFromBits({ firstBit: 3, limit: 15 }),
-    dx: offsetFromBits({ firstBit: 6, limit: 1.5 }),
-    dy: offsetFromBits({ firstBit: 9, limit: 1.8 }),
+    rotate: offsetFromHash({ shift: 3, limit: 15 }),
+    dx: offsetFromHash({ shift: 6, limit: 1.5 }),
+    dy: offsetFromHash({ shift: 9, limit: 1.8 }),
     seed: hash % 4,
     opacity: (80 + (hash >>> 5) % 13) / 100,
   }

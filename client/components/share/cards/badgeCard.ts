@@ -30,57 +30,57 @@ export const drawBadgeCard = (
 // Sizes in design units. The baseline and line height of the title are relative to its font size.
 const discRingWidth = 6
 const relativeBadgeSize = 116 / 136
-const kickerText = { font: textFont(16.5, 600), baseline: 14, height: 22 }
-const titleText = { maxWidth: 320, baseline: 0.85, lineHeight: 1.05 }
-const factText = { font: textFont(19.5), maxWidth: 312, maxLines: 2, baseline: 21, lineHeight: 24 }
-const dateText = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline: 54 }
+const kickerLayout = { font: textFont(16.5, 600), baseline: 14, height: 22 }
+const titleLayout = { maxWidth: 320, baseline: 0.85, lineHeight: 1.05 }
+const factLayout = { font: textFont(19.5), maxWidth: 312, maxLines: 2, baseline: 21, lineHeight: 24 }
+const dateLayout = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline: 54 }
 const minGap = 6
 const maxGap = 36
 
 async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
-  const { discSize, titleSize, factLines, ladder, gap } = calculateLayout(ctx, model, height)
+  const { discSize, titleSize, factLines, levelSteps, gap } = calculateLayout(ctx, model, height)
 
   let y = contentTop + gap
-  await drawDisc(ctx, model, y, discSize, palette)
+  await drawBadgeOnDisc(ctx, model, y, discSize, palette)
   y += discSize + 2 * discRingWidth + gap
 
   if (model.kicker) {
-    const kickerStyle = { font: kickerText.font, colour: palette.accent }
-    drawStyledText(ctx, model.kicker, centreX, y + kickerText.baseline, kickerStyle)
-    y += kickerText.height
+    const kickerStyle = { font: kickerLayout.font, colour: palette.accent }
+    drawStyledText(ctx, model.kicker, centreX, y + kickerLayout.baseline, kickerStyle)
+    y += kickerLayout.height
   }
 
   const titleStyle = { font: displayFont(titleSize), colour: palette.light }
-  drawEllipsizedText(ctx, model.title, centreX, y + titleText.baseline * titleSize, titleText.maxWidth, titleStyle)
-  y += titleText.lineHeight * titleSize
+  drawEllipsizedText(ctx, model.title, centreX, y + titleLayout.baseline * titleSize, titleLayout.maxWidth, titleStyle)
+  y += titleLayout.lineHeight * titleSize
 
-  const factStyle = { font: factText.font, colour: palette.light, alpha: 0.85 }
+  const factStyle = { font: factLayout.font, colour: palette.light, alpha: 0.85 }
   factLines.forEach((line, i) => {
-    drawStyledText(ctx, line, centreX, y + factText.baseline + factText.lineHeight * i, factStyle)
+    drawStyledText(ctx, line, centreX, y + factLayout.baseline + factLayout.lineHeight * i, factStyle)
   })
   y += factsHeight(factLines)
 
-  if (ladder.length) drawBadgeLadder(ctx, ladder, y + gap, palette)
-  if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateText.height, palette)
+  if (levelSteps.length) drawBadgeLadder(ctx, levelSteps, y + gap, palette)
+  if (model.date) drawDate(ctx, model.date, model.earned, contentBottom(height) - dateLayout.height, palette)
 }
 
 function calculateLayout(ctx: Context, model: BadgeCardModel, height: number) {
-  const { all: showsAllLevels, ladder, fact, title, kicker, date } = model
+  const { all: showsAllLevels, ladder: levelSteps, fact, title, kicker, date } = model
   const shape = cardShape(height)
-  const showsLadder = showsAllLevels && shape !== 'short' && ladder.length > 1
-  ctx.font = factText.font
-  const factLines = fitTextLines(ctx, fact ?? '', factText.maxLines, factText.maxWidth)
+  const showsLadder = showsAllLevels && shape !== 'short' && levelSteps.length > 1
+  ctx.font = factLayout.font
+  const factLines = fitTextLines(ctx, fact ?? '', factLayout.maxLines, factLayout.maxWidth)
   const discSize = discSizeFor(shape, showsLadder, factLines.length)
   const titleSize = titleSizeFor(ctx, title, shape)
 
-  const kickerHeight = kicker ? kickerText.height : 0
-  const textHeight = kickerHeight + titleText.lineHeight * titleSize + factsHeight(factLines)
+  const kickerHeight = kicker ? kickerLayout.height : 0
+  const textHeight = kickerHeight + titleLayout.lineHeight * titleSize + factsHeight(factLines)
   const discHeight = discSize + 2 * discRingWidth
-  const blocks = [discHeight, textHeight, showsLadder ? ladderHeight : 0, date ? dateText.height : 0]
+  const blocks = [discHeight, textHeight, showsLadder ? ladderHeight : 0, date ? dateLayout.height : 0]
   const gap = Math.max(minGap, Math.min(maxGap, evenGap(blocks, height)))
-  return { discSize, titleSize, factLines, ladder: showsLadder ? ladder : [], gap }
+  return { discSize, titleSize, factLines, levelSteps: showsLadder ? levelSteps : [], gap }
 }
 
 type CardShape = ReturnType<typeof cardShape>
@@ -99,9 +99,9 @@ function titleSizeFor(ctx: Context, title: string, shape: CardShape): number {
   return Math.max(0.6 * maxSize, Math.min(maxSize, sizeThatFits))
 }
 
-const factsHeight = (lines: string[]) => lines.length ? factText.lineHeight * lines.length + 2 : 0
+const factsHeight = (lines: string[]) => lines.length ? factLayout.lineHeight * lines.length + 2 : 0
 
-async function drawDisc(
+async function drawBadgeOnDisc(
   ctx: Context, { badge, all: showsAllLevels }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
 ) {
   const radius = size / 2
@@ -116,8 +116,8 @@ async function drawDisc(
   ctx.drawImage(picture, centreX - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 
-function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
+function drawDate(ctx: Context, date: string, caption: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  const dateFigure = { text: date, y: top + dateText.dateBaseline, size: dateText.dateSize }
-  drawFigureWithCaption(ctx, palette, centreX, dateFigure, { text: earned, y: top + dateText.captionBaseline })
+  const dateFigure = { text: date, y: top + dateLayout.dateBaseline, size: dateLayout.dateSize }
+  drawFigureWithCaption(ctx, palette, centreX, dateFigure, { text: caption, y: top + dateLayout.captionBaseline })
 }

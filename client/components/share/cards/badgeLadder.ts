@@ -22,19 +22,19 @@ const columnGap = 6
 const lineY = 7
 const dotRadius = 6.75
 const haloRadius = 11.25
-const nameText = { font: displayFont(25.5), baseline: 38 }
-const dateText = { maxSize: 15, baseline: 58 }
+const nameLayout = { font: displayFont(25.5), baseline: 38 }
+const dateLayout = { maxSize: 15, baseline: 58 }
 
 /** Draws all levels of a badge side by side, connected by a line. */
 export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[], y: number, palette: ShareThemeColors) {
   const columnWidth = totalWidth / steps.length
   const centreOf = (index: number) => left + columnWidth * (index + 0.5)
   const textWidth = columnWidth - columnGap
-  ctx.font = nameText.font
+  ctx.font = nameLayout.font
   const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= textWidth)
 
   const dates = steps.flatMap(({ date }) => date ?? [])
-  const dateFont = textFont(fittingFontSize(ctx, dates, textWidth, dateText.maxSize, textFont))
+  const dateFont = textFont(fittingFontSize(ctx, dates, textWidth, dateLayout.maxSize, textFont))
 
   drawLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, palette)
   steps.forEach((step, i) => {
@@ -43,10 +43,10 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
     ctx.globalAlpha = step.reached ? 1 : 0.5
     drawDot(ctx, step, x, y + lineY, palette)
     const name = namesFit ? step.name : step.short
-    const nameStyle = { font: nameText.font, colour: palette.light }
+    const nameStyle = { font: nameLayout.font, colour: palette.light }
     const dateStyle = { font: dateFont, colour: palette.accent }
-    drawEllipsizedText(ctx, name, x, y + nameText.baseline, textWidth, nameStyle)
-    if (step.date) drawStyledText(ctx, step.date, x, y + dateText.baseline, dateStyle)
+    drawEllipsizedText(ctx, name, x, y + nameLayout.baseline, textWidth, nameStyle)
+    if (step.date) drawStyledText(ctx, step.date, x, y + dateLayout.baseline, dateStyle)
     ctx.restore()
   })
 }

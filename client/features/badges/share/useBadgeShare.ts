@@ -48,17 +48,18 @@ function badgeCard(
 ): BadgeCardModel {
   const { icon, level, levels, season } = badge
   const currentLevel = levels[level - 1]
+  const levelSteps = levels.map(step => ({
+    name: translateSeasonLabel(t, badgeTitle(step)),
+    short: formatCount(step.target, locale.value),
+    date: earnedOn(step, moment => formatShortDate(new Date(moment), locale.value)),
+    reached: !!step.earnedAt,
+    newest: step === currentLevel,
+  }))
   return {
     ...badgeShareTexts(t, te, locale.value, badge),
     badge: { icon, level, levels: levels.length, season },
     all: showsAllLevels,
-    ladder: levels.map(ladderLevel => ({
-      name: translateSeasonLabel(t, badgeTitle(ladderLevel)),
-      short: formatCount(ladderLevel.target, locale.value),
-      date: earnedOn(ladderLevel, moment => formatShortDate(new Date(moment), locale.value)),
-      reached: !!ladderLevel.earnedAt,
-      newest: ladderLevel === currentLevel,
-    })),
+    ladder: levelSteps,
     date: earnedOn(currentLevel, moment => formatDate(dayKey(new Date(moment)), locale.value)),
     earned: t('challenges.badges.earned'),
   }

@@ -6,8 +6,8 @@ export const rowPadding = 6
 /** Space for a focus ring beside a chip, minus half a pixel, so that rounding never shows the next chip. */
 const ringWidth = 4 - 0.5
 
-/** Left and right edge of the visible chips. Null if there are no more chips on that side. */
-interface Edges {
+/** Edges of the visible chips, where arrows lead to more chips. Null if there are no more chips on that side. */
+interface ArrowEdges {
   before: number | null
   after: number | null
 }
@@ -34,7 +34,7 @@ function measureChips(row: HTMLElement) {
 /** Hides chips that are only partly visible in a horizontally scrolling row. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipContents: () => unknown) {
   const clipPath = ref<string>()
-  const edges = shallowRef<Edges>({ before: null, after: null })
+  const arrowEdges = shallowRef<ArrowEdges>({ before: null, after: null })
 
   function updateClipping() {
     if (!strip.value) return
@@ -42,12 +42,12 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
     const [left, right] = [chips[firstWholeIndex]?.left, chips[lastWholeIndex]?.right]
     if (left === undefined || right === undefined) {
       clipPath.value = undefined
-      edges.value = { before: null, after: null }
+      arrowEdges.value = { before: null, after: null }
       return
     }
     clipPath.value = `inset(0 ${rowWidth - right - ringWidth}px 0 ${left - ringWidth}px)`
     const [hasMoreBefore, hasMoreAfter] = [firstWholeIndex > 0, lastWholeIndex < chips.length - 1]
-    edges.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
+    arrowEdges.value = { before: hasMoreBefore ? left : null, after: hasMoreAfter ? right : null }
   }
 
   useEventListener(strip, 'scroll', updateClipping, { passive: true })
@@ -57,7 +57,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chipCont
     requestAnimationFrame(updateClipping)
   }, { immediate: true })
 
-  return { clipPath, edges }
+  return { clipPath, arrowEdges }
 }
 
 /** Scrolls so that the row starts with a whole chip, as scroll snapping would. */

@@ -44,8 +44,8 @@ function useFollowing(
     try {
       await sendSettings(settings)
       const savedAuthor = author.value
-      const hasNewAlerts = savedAuthor?.notify && !hadAlerts
-      if (hasNewAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: savedAuthor.name })
+      const wereAlertsTurnedOn = savedAuthor?.notify && !hadAlerts
+      if (wereAlertsTurnedOn) ui.toast('find.author.notifyOnToast', 'info', { name: savedAuthor.name })
     } catch (error) {
       ui.apiError(error)
     }

@@ -21,12 +21,12 @@ const messageKeyByErrorCode: Record<string, MessageKey> = {
   too_large: 'find.manual.errCover',
 }
 
-const restoreForm = restoreAfterSignIn<ManualBookForm>()
+const restoreFormAfterSignIn = restoreAfterSignIn<ManualBookForm>()
 
 /** Returns the form with the title or ISBN in the page's URL, or with unsaved input from before signing in. */
 function useManualBookForm(): ManualBookForm {
   const { query } = useRoute()
-  const form = ref<ManualBookForm>({
+  const restorableForm = ref<ManualBookForm>({
     title: firstQueryValue(query.title) ?? '',
     author: '',
     pages: '',
@@ -36,8 +36,8 @@ function useManualBookForm(): ManualBookForm {
     status: 'tbr',
     cover: null,
   })
-  restoreForm(form)
-  return form.value
+  restoreFormAfterSignIn(restorableForm)
+  return restorableForm.value
 }
 
 /** Adds a book that is missing from the catalogue to the reader's library. */

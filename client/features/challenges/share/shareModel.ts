@@ -58,7 +58,7 @@ function publicGoalProgress({ books, count: goal }: Challenge): PublicProgress {
   const publicBooks = shareBooks.filter(book => book.shareable)
   const done = publicBooks.length
   const target = goal?.target ?? 0
-  const targetReachedOn = dayTargetWasReached(publicBooks, target)
+  const targetReachedOn = findTargetReachedDay(publicBooks, target)
   const booksExpectedByToday = goal ? goal.read - goal.ahead : 0
   const toleranceInBooks = 0.5
   return {
@@ -68,7 +68,7 @@ function publicGoalProgress({ books, count: goal }: Challenge): PublicProgress {
   }
 }
 
-function dayTargetWasReached(books: readonly ShareBook[], target: number): Day | null {
+function findTargetReachedDay(books: readonly ShareBook[], target: number): Day | null {
   const finishDays = books.flatMap(({ finishedOn }) => finishedOn ?? []).sort()
   const undatedBooks = books.length - finishDays.length
   return finishDays[target - undatedBooks - 1] ?? null

@@ -57,7 +57,7 @@ const bookLine = ({ minutes, pages, finished }: RecapDay['books'][number], texts
   [minutesAndPages(minutes, pages, texts), finished && texts.t('recap.finished')].filter(Boolean).join(' · ')
 
 /** Creates the content of a share image for a day, week or month. */
-export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean, texts: Texts): DayRecapCard {
+export function buildRecapCard(recap: RecapDay, period: Period, showBooks: boolean, texts: Texts): DayRecapCard {
   const { t, locale } = texts
   const isToday = period.kind === 'today'
   const formatFigure = ({ key, value }: RecapFigure): Figure =>

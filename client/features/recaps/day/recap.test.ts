@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { RecapDay } from '@contract/records'
 import { loadFallbackTexts, useTranslate } from '@/i18n'
-import { dayRecapCard, periodLabel } from './dayRecapCard'
+import { buildRecapCard, periodLabel } from './dayRecapCard'
 import { recapLayout } from './drawDayRecap'
 
 beforeAll(loadFallbackTexts)
@@ -12,7 +12,7 @@ const recap: RecapDay = {
   state: 'none', kind: null, goalMet: false, goalMinutes: 20,
 }
 const day = { kind: 'today', from: '2025-03-12', today: '2025-03-12' } as const
-const cardOf = (fields: Partial<RecapDay> = {}) => dayRecapCard({ ...recap, ...fields }, day, true, useTranslate())
+const cardOf = (fields: Partial<RecapDay> = {}) => buildRecapCard({ ...recap, ...fields }, day, true, useTranslate())
 
 test('the recap of a day shows the minutes left to the goal, and long reading times in hours', () => {
   expect(cardOf()).toMatchObject({ goal: '8 min to your daily goal', stamped: false, headline: { value: '12', name: 'minutes' } })

@@ -57,7 +57,7 @@ function useLeaveActions(id: Id, leaving: Ref<boolean>) {
     social.load().catch(ignoreApiError)
   }
   const leaveRead = useSocialAction(leave, () => router.replace('/buddy'))
-  const stopWithOthers = useSocialAction(leave, () => {
+  const leaveAfterOthersStopped = useSocialAction(leave, () => {
     ui.toast('social.stop.left', 'info')
     return router.replace('/buddy')
   })
@@ -71,7 +71,7 @@ function useLeaveActions(id: Id, leaving: Ref<boolean>) {
     return router.replace(`/book/${book?.id}`)
   })
 
-  return { leaveRead, stopWithOthers, leaveAndReadAlone }
+  return { leaveRead, leaveAfterOthersStopped, leaveAndReadAlone }
 }
 
 /** Loads a shared read, and keeps it current while its page is open. */

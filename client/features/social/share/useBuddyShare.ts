@@ -15,11 +15,13 @@ interface ShareSource {
 }
 
 const loadRead = (id: Id) => call('GET /social/reads/:id/share', { params: { id } })
+const loadYearTogether = (userId: Id, year: number) =>
+  call('GET /social/together/:userId', { params: { userId }, query: { year } })
 
 /** Data for sharing a book read together, and the year with the same friend. */
 export function useBuddyShare({ readId, partnerId, year }: ShareSource) {
   const read = shallowRef<ReadShare | null>(null)
-  const together = shallowRef<YearTogether | null>(null)
+  const yearTogether = shallowRef<YearTogether | null>(null)
   const errorKey = ref<MessageKey>()
   const mode = ref<'book' | 'year'>(readId ? 'book' : 'year')
   /** True until both requests have ended. */
@@ -34,10 +36,10 @@ export function useBuddyShare({ readId, partnerId, year }: ShareSource) {
   async function loadReadAndYear() {
     try {
       if (readId) read.value = await loadRead(readId)
-      const partner = read.value?.readers.find(({ me }) => !me)?.person
-      const userId = partner?.id ?? partnerId
-      const query = { year: year ?? read.value?.year ?? new Date().getFullYear() }
-      if (userId) together.value = await call('GET /social/together/:userId', { params: { userId }, query })
+      const friendInRead = read.value?.readers.find(({ me }) => !me)?.person
+      const friendId = friendInRead?.id ?? partnerId
+      const chosenYear = year ?? read.value?.year ?? new Date().getFullYear()
+      if (friendId) yearTogether.value = await loadYearTogether(friendId, chosenYear)
     } catch (error) {
       logUnexpectedError(error)
       errorKey.value = socialErrorKey(error)
@@ -48,12 +50,12 @@ export function useBuddyShare({ readId, partnerId, year }: ShareSource) {
 
   /** Loads the latest book of the year. It is optional, so errors are ignored. */
   async function loadLatestRead() {
-    const latestReadId = together.value?.latestReadId
+    const latestReadId = yearTogether.value?.latestReadId
     if (latestReadId) read.value = await loadRead(latestReadId).catch(ignoreApiError) ?? null
   }
   onMounted(load)
   useAutoRefetch(() => errorKey.value && load())
 
-  const emptyYear = computed(() => !readId && together.value?.books === 0 ? together.value : null)
-  return { read, together, errorKey, loading, mode, emptyYear, load }
+  const emptyYear = computed(() => !readId && yearTogether.value?.books === 0 ? yearTogether.value : null)
+  return { read, yearTogether, errorKey, loading, mode, emptyYear, load }
 }

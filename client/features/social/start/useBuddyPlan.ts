@@ -27,7 +27,7 @@ export function useBuddyPlan() {
   const lockChapters = ref(true)
 
   const {
-    friends, failed, load: loadFriends, chosenIds: chosenFriendIds, chosenNames: names,
+    friends, failed, load: loadFriends, chosenIds: chosenFriendIds, chosenNames,
   } = useFriendChoice(firstQueryValue(query.with))
   function toggleFriend(id: Id) {
     const isChosen = chosenFriendIds.value.includes(id)
@@ -53,12 +53,12 @@ export function useBuddyPlan() {
     lockChapters: lockChapters.value,
     today: dayKey(),
   }), ({ id }) => {
-    ui.toast('social.g5.invited', 'info', { names: names.value })
+    ui.toast('social.g5.invited', 'info', { names: chosenNames.value })
     return router.replace(`/buddy/read/${id}`)
   })
 
   return {
-    book, selectBook, isPickingBook, friends, failed, load, chosenFriendIds, toggleFriend, names, startsOn,
+    book, selectBook, isPickingBook, friends, failed, load, chosenFriendIds, toggleFriend, chosenNames, startsOn,
     chapterCount, chaptersPerWeek, paceEnabled, lockChapters, busy, invite,
   }
 }

@@ -28,7 +28,7 @@ export interface StampCardFace {
 const frame = { x: 12, y: 14, w: cardWidth - 24 }
 const circleRadius = 19.25
 /** Distances from the top of the frame. */
-const offsets = { heading: 11, title: 26, sub: 58, largeStamp: 50, weekdays: 96, firstWeek: 139 }
+const offsets = { paperTitle: 11, monthTitle: 26, paperSub: 58, largeStamp: 50, weekdays: 96, firstWeek: 139 }
 
 /** Centre of a day's circle. Cells are numbered from 0. */
 function dayCentre(cell: number) {
@@ -66,16 +66,16 @@ function drawTitle(ctx: Context, { monthTitle, labels }: StampCardFace) {
   const left = frame.x + 12
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  drawStyledText(ctx, labels.paperTitle, left, frame.y + offsets.heading, { font: textFont(11, 600), colour })
+  drawStyledText(ctx, labels.paperTitle, left, frame.y + offsets.paperTitle, { font: textFont(11, 600), colour })
   const widthBesideStamp = 220
   const titleSize = fittingFontSize(ctx, [monthTitle], widthBesideStamp, 30, displayFont)
-  drawStyledText(ctx, monthTitle, left, frame.y + offsets.title, { font: displayFont(titleSize), colour })
+  drawStyledText(ctx, monthTitle, left, frame.y + offsets.monthTitle, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
   const [maxLineWidth, lineHeight] = [200, 16]
   ctx.font = font
   wrapTextLines(ctx, labels.paperSub, maxLineWidth).forEach((line, lineIndex) => {
-    drawStyledText(ctx, line, left, frame.y + offsets.sub + lineHeight * lineIndex, { font, colour })
+    drawStyledText(ctx, line, left, frame.y + offsets.paperSub + lineHeight * lineIndex, { font, colour })
   })
 }
 

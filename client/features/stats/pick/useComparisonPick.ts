@@ -16,11 +16,12 @@ export function useComparisonPick() {
   const year = computed(() => pick.value.year ?? thisYear.value)
 
   const { friends, areFriendsLoaded } = useFriends()
-  const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
+  const friendUsername = computed(() => pick.value.friend)
+  const friend = computed(() => friends.value.find(({ person }) => person.username === friendUsername.value)?.person)
 
   const sides = computed(() => {
-    const { choice, from, to, friend: username } = pick.value
-    const otherSide = compareSpec(choice, year.value, { from, to }, username)
+    const { choice, from, to } = pick.value
+    const otherSide = compareSpec(choice, year.value, { from, to }, friendUsername.value)
     return otherSide && { a: `year:${year.value}`, b: otherSide }
   })
 

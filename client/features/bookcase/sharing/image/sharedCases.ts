@@ -48,7 +48,9 @@ function casesWithGaps(allBooks: UserBook[], sharedBooks: UserBook[], { settings
   const { sort, caseOrder, showDecor } = settings
   const sharedIds = new Set(sharedBooks.map(({ id }) => id))
   const isShared = ({ id }: UserBook) => sharedIds.has(id)
-  return buildCases(allBooks, sharedBooks, skin, showDecor, caseOrder, sort).map(({ index, books, shelves }) => ({
+  // These cases still contain all of their books, since a manual order gives each book a fixed slot.
+  const casesWithSharedBooks = buildCases(allBooks, sharedBooks, skin, showDecor, caseOrder, sort)
+  return casesWithSharedBooks.map(({ index, books, shelves }) => ({
     index,
     books: books.filter(({ book }) => isShared(book)),
     shelves: shelves.map(shelf => shelf.filter(isShared)),

@@ -9,7 +9,7 @@ import { useMessageDraft } from '../chat/useMessageDraft'
 import type { useSharedRead } from './useSharedRead'
 
 /** Conversation of a shared read. Wide screens show it beside the page of the shared read. */
-export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
+export function useReadThread(readId: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
   const { t } = useTranslate()
   const { wide } = useScreenFlags()
   const route = useRoute()
@@ -17,7 +17,7 @@ export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typ
   const readPath = route.path
   const isPageOpen = () => route.path === readPath
 
-  const isThreadBeside = computed(() => {
+  const isThreadBesidePage = computed(() => {
     const mayHaveThread = read.value ? joined.value : !failed.value // Reserve the space while loading.
     return wide.value && mayHaveThread
   })
@@ -37,5 +37,5 @@ export function useReadTalk(readId: Id, { read, joined, failed }: ReturnType<typ
     if (isSent && isPageOpen()) await router.push(`${readPath}/chat?topic=${sentTopic}`)
   }
 
-  return { isThreadBeside, topic, showTopic, placeholder, draft, sendAndOpenThread }
+  return { isThreadBesidePage, topic, showTopic, placeholder, draft, sendAndOpenThread }
 }
