@@ -8,7 +8,7 @@ import { readerChanged } from './events'
 interface RecordOptions<Data> {
   /** Replaces `load` for automatic refetches. */
   refresh?: () => unknown
-  /** Used until the record has loaded, including changes that the reader makes before that. */
+  /** Stands in for the record until it has loaded, and holds changes made before that. */
   defaults?: Ref<Data>
 }
 

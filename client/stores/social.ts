@@ -38,7 +38,7 @@ export const useSocialStore = defineStore('social', () => {
   const homeReadAlong = computed(() => firstRead('club'))
 
   const startCount = responsesInOrder()
-  /** Starts a call and applies it at once, so that pending responses with an older count are dropped. */
+  /** Marks pending responses as outdated, so that their older counts are dropped. */
   const dropPendingCounts = () => startCount()()
 
   readerChanged.on(() => {

@@ -75,7 +75,7 @@ async function loadFirstCase() {
   // The first call is slow because it creates a number format, so make it while the books are loading.
   formatCount(0, translator.locale.value)
   await loading
-  // Let a visible bookcase render first, because sorting thousands of books takes long.
+  // Let a visible bookcase render first, because sorting thousands of books is slow.
   await new Promise(resolve => { setTimeout(resolve) })
   await preloadCaseCovers({ caseIndex: 0, priority: 'high' })
 }

@@ -5,7 +5,7 @@ import { isForwardedClick, isSecondPress } from '@/utils/browser/isSecondPress'
 const controlSelector = 'a, button, label, li'
 /** Keys that press or close something. Other keys may be held down, for example to scroll. */
 const pressKeys = ['Enter', ' ', 'Escape']
-/** Controls that would switch back if they were pressed again. */
+/** Controls with a state. The toggles among them would switch repeatedly while a key is held down. */
 const choiceSelector = '[aria-pressed], [aria-checked], [aria-selected]'
 
 export function ignoreDoublePress() {
@@ -30,8 +30,8 @@ function ignoreSecondClickOnOtherControl() {
 }
 
 /**
- * Ignores repeated events of a key that is held down if the focus has moved since the first one, and for controls that
- * would switch back.
+ * Ignores repeated events of a key that is held down if the focus has moved since the first one, and for controls with
+ * a state, such as toggles.
  */
 function ignoreHeldKeys() {
   let firstPressedElement: EventTarget | null = null

@@ -41,7 +41,7 @@ function copyAppearance(original: Element, copy: Element) {
   if (original instanceof HTMLCanvasElement) (copy as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
 }
 
-/** Continues all animations in the copy where they are in the original, and cancels those that have finished. */
+/** Moves the copy's animations to the same point as the original ones, and cancels those that have finished there. */
 function alignAnimations(screen: Element, copy: Element, originals: Map<Element, Element>) {
   const originalAnimations = screen.getAnimations({ subtree: true }).map(describeAnimation)
   for (const animation of copy.getAnimations({ subtree: true })) {

@@ -1,4 +1,4 @@
-// Badges are drawn in a square of 80 with the origin in the centre.
+// Badges are drawn in an 80 × 80 square with the origin at its centre.
 
 /** Radius of the ring for a level. Each ring lies outside the previous one. */
 export const ringRadius = (level: number) => 25 + 3.8 * level

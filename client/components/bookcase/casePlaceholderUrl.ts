@@ -4,7 +4,7 @@ import { svgUrl } from '@/utils/browser/svgUrl'
 
 const slotsPerShelf = 5
 
-/** Colour of the frame for each skin. The back wall uses the placeholder colour of the picture. */
+/** Colour of the bookcase's frame for each skin. The back wall has the skin's placeholder colour. */
 const frameColours: Record<SkinId, Colour> = {
   basis: '#C27F3E', roman: '#C56F70', dark: '#4A1E1A', romantasy: '#5A3761', fantasy: '#3F3648',
   ya: '#5E3A5F', cozy: '#A87139', thriller: '#332422', horror: '#4A141D', scifi: '#283851',

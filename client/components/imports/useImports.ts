@@ -194,7 +194,7 @@ export function useImports() {
     }
   }
 
-  /** Adds the books that were found. Returns how many have changed, or null after an error. */
+  /** Adds or updates the found books. Returns their number, or null after an error. */
   async function commit(): Promise<number | null> {
     committing.value = true
     stopPolling()

@@ -20,14 +20,14 @@ export function useStreak() {
 
   async function saveRule(rule: Partial<StreakRules>) {
     const updatedStreak = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
-    // The rule also decides about today's stamp.
+    // The rule also determines whether home shows a stamp for today.
     library.loadHome().catch(ignoreApiError)
     return updatedStreak
   }
 
   async function saveReminder(isEnabled: boolean) {
     const settings = await call('PATCH /me/notifications', { body: { reminderEnabled: isEnabled } })
-    // The reader's own record also contains the reminder.
+    // Reload the signed-in reader, whose data includes the reminder.
     auth.refetch().catch(ignoreApiError)
     return { reminderEnabled: settings.reminderEnabled, reminderTime: settings.reminderTime }
   }

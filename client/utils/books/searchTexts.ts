@@ -14,7 +14,7 @@ export interface FoundAuthor {
   name: string
   /** Number of results by this author. */
   books: number
-  /** Number of these results that are in the reader's library. */
+  /** Number of these results that are on the reader's shelves. */
   inShelf: number
 }
 

@@ -44,7 +44,7 @@ export function progressLabel(translate: TranslateText, userBook: UserBook, text
   return total ? translate(`${texts}.pageOf`, { page, total }) : translate(`${texts}.page`, { page })
 }
 
-/** Estimates the time for the rest of a book from the reader's pace. Returns null if the pace is unknown. */
+/** Estimates the time for the rest of a book. Returns null if the pace, progress or page count is unknown. */
 export function minutesLeft({ pageCount, progressPage, secondsPerPage }: UserBook): number | null {
   if (!pageCount || progressPage <= 0 || !secondsPerPage) return null
   return Math.round(Math.max(0, pageCount - progressPage) * secondsPerPage / 60)

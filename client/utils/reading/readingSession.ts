@@ -92,7 +92,7 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
   return { ...paused, runningSince: null, stoppedAt: paused.pausedAt ?? now, sessionId: randomUuid() }
 }
 
-/** Returns the length of a session and the days on which it was read, which may be long before it is saved. */
+/** Returns the length of a session and the days of reading. These don't depend on when the session is saved. */
 function sessionTimes(state: StoppedSession): SessionTimes {
   const days = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
   const times = {

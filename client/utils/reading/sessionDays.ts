@@ -27,7 +27,7 @@ export function sessionDays(state: SessionTimerState, now = Date.now()): { day: 
   const lastDay = dayKey(new Date(state.stoppedAt ?? now))
   const msByDay: TimeByDay = {}
   for (const [day, ms] of Object.entries(timeByDay(state, now))) {
-    // After a flight west, the local date may be earlier again. Count later days as the last one.
+    // After a flight west, a session may end on an earlier date than some of its reading. Count that on the end date.
     const wasBeforeFlightWest = day > lastDay
     const countedDay = wasBeforeFlightWest ? lastDay : day
     msByDay[countedDay] = (msByDay[countedDay] ?? 0) + ms

@@ -13,7 +13,7 @@ export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
 
 type Listed = Pick<BookBrief, 'userBookId'>
 
-/** Puts a book at an index, or at the end if there is room. A listed book changes places with the one at that index. */
+/** Replaces the book at an index, or appends the new one if there is room. Two listed books swap places. */
 export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, newIndex: number | null): Book[] {
   const isSameBook = (other: Book) => other.userBookId === book.userBookId
   const bookAtNewIndex = newIndex === null ? undefined : books[newIndex]

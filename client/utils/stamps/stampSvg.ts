@@ -6,9 +6,9 @@ export interface StampLook {
   kind: string
   /** Whether the stamp has two rings with text between them. */
   large?: boolean
-  /** Upper text of a large stamp. */
+  /** Text at the top of a large stamp. */
   top?: string
-  /** Lower text of a large stamp, shown in capitals. */
+  /** Text at the bottom of a large stamp, shown in capitals. */
   name?: string
   /** Whether the letters are bolder and there are sparkles between the texts. */
   ornate?: boolean

@@ -130,7 +130,7 @@ function drawLongestBook({ ctx, width }: BuddyCard, { text, title }: LongestBook
   drawStyledText(ctx, shortText, margin, y, { font: fontOf(size), colour: creamText, alpha: 0.85 })
 }
 
-/** Draws the label, title and rating in one line. A long title first reduces the font size, and is then shortened. */
+/** Draws the label, title and rating in one line. For long titles, the font shrinks before the title is shortened. */
 function drawFavouriteBook({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
   const { label, title, rating } = favourite
   const contentWidth = width - 2 * margin

@@ -81,7 +81,7 @@ export function swatchGrid(tiles: SwatchesBody['tiles'], context: BlockContext):
   }
 }
 
-/** Draws a tile: filled if there is a book for it, otherwise an outline, with a dot in its colour if it has one. */
+/** Draws a filled tile if it is done, otherwise an outline. Open tiles with a colour also get a dot in that colour. */
 function drawSwatch(
   { ctx, palette, scale }: BlockContext, { hex: colour, done }: Swatch,
   left: number, top: number, width: number, height: number,

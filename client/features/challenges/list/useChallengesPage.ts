@@ -105,7 +105,7 @@ function useStartSheet() {
     return router.push(path)
   }
 
-  /** Starts a challenge. Reading goals are set on the page of goals instead. */
+  /** Starts a challenge. Reading goals are set on the goals page instead. */
   async function start({ kind, template }: StartableChallenge) {
     if (starting.value) return
     const currentYear = dayKey().slice(0, 4)

@@ -8,7 +8,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Texts of a picture, without its format and theme. */
+/** Content of a share card, without its format and theme. */
 type CardTexts<Model> = Omit<Model, 'format' | 'theme'>
 
 interface CardContext {

@@ -9,7 +9,7 @@ import { socialErrorKey } from '@/utils/social/socialTexts'
 interface ShareSource {
   /** Finished read to share. */
   readId?: Id
-  /** Friend whose year with the reader is shared, if there is no `readId`. */
+  /** Friend for the year-together card, if there is no `readId`. */
   partnerId?: Id
   year?: number
 }

@@ -65,7 +65,7 @@ export function useBuddyPlan() {
 
 function useStartDay() {
   const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
-  // A form left open over midnight must not start in the past.
+  // Keep the start day out of the past if the form stays open past midnight.
   watch(useCurrentTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
   return startsOn
 }

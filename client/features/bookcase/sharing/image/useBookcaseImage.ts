@@ -29,7 +29,7 @@ export function useBookcaseImage() {
   const which = ref<'one' | 'all'>('one')
   const layout = ref<'asis' | 'packed'>('asis')
 
-  /** Whether the first image can be drawn: after its books have loaded or failed to load. */
+  /** Whether loading the books and settings has ended, successfully or not. The image is drawn only then. */
   const ready = ref(false)
   Promise.all([shelf.settings ?? shelf.loadSettings(), shelf.loadTab(tab)])
     .catch(ui.apiError)
