@@ -10,7 +10,7 @@ import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
 
-test('signs the reader out after calls with an expired session, with one message', async () => {
+test('shows only one message if several calls fail because the session has expired', async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
   const server = fakeServer({ 'POST /auth/login': { id: 'mara' } as CurrentUser })

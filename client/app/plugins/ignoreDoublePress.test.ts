@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { isSecondPress } from '@/utils/browser/isSecondPress'
 import { ignoreDoublePress } from './ignoreDoublePress'
 
-test('ignores the second press of a double press on another button', () => {
+test('ignores the second press of a double press if it lands on another button', () => {
   ignoreDoublePress()
   const clickedButtons: string[] = []
   const button = (name: string) => {
@@ -48,7 +48,7 @@ test.each([
   { second: 'another button, too late for a double press', on: ['a', 'button'], after: 501, isSecond: false, counts: true },
   { second: 'another button, too far away for a double press', on: ['a', 'button'], away: 25, isSecond: false, counts: true },
   { second: 'a button after a touch that only scrolled', on: ['', 'button'], isSecond: false, counts: true },
-])('second touch on $second counts: $counts', ({ on: [first = '', second = ''], after = 500, away = 24, isSecond = true, counts }) => {
+])('whether a second touch on $second counts: $counts', ({ on: [first = '', second = ''], after = 500, away = 24, isSecond = true, counts }) => {
   ignoreDoublePress()
   document.body.innerHTML = page
   minute += 60_000

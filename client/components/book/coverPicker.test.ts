@@ -70,7 +70,7 @@ test('the cover picker refuses a file that isn\'t a photo, and lets readers choo
   expect(sheet.get('[data-testid="cover-photo-add"]').attributes('disabled')).toBeUndefined()
 })
 
-test('only Android asks whether to use the camera or the gallery', async () => {
+test('the photo field offers a choice between camera and gallery only on Android', async () => {
   const click = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
   const input = mount(PhotoInput)
   input.vm.open()

@@ -57,7 +57,7 @@ test.each([
   { pressed: 'by a mouse that left it for a while', events: ['pointerdown', 'pointerleave', 'wait', 'pointerup', 'click'], steps: 1 },
   { pressed: 'by a mouse, then by a screen reader', events: ['pointerdown', 'pointerup', 'click', 'click'], steps: 2 },
   { pressed: 'by a screen reader after a mouse was let go elsewhere', events: ['pointerdown', 'pointerleave', 'wait', 'click'], steps: 2 },
-])('a step button that is pressed $pressed takes one step per press', async ({ events, steps }) => {
+])('a step button takes one step per press ($pressed)', async ({ events, steps }) => {
   const { value, more } = stepper(0)
   let timeStamp = 0
   for (const name of events) {

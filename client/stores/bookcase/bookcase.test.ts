@@ -105,7 +105,7 @@ test('loading a tab doesn\'t undo a pending move', async () => {
   expect(places()).toEqual({ a: 2, b: 1, c: 0 })
 })
 
-test('the last of overlapping settings wins, unless it fails', async () => {
+test('the later of two changes to the bookcase settings wins, unless it fails', async () => {
   const { server, shelf } = await openShelf()
   const changes = [shelf.patchSettings({ skin: 'cozy' }), shelf.patchSettings({ skin: 'horror' })]
   await flushPromises()

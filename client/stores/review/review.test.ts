@@ -130,7 +130,7 @@ test('merges changes from another device into the draft, except for fields chang
   expect((await start('dee', { ...saved, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
 })
 
-test('posts a review after merging changes from another device, or if they can\'t be loaded', async () => {
+test('posts a review only after trying to merge changes from another device', async () => {
   const { server, review } = await openReview()
   delete server.rules['GET /library/heights/review']
   const posts = () => server.names().filter(name => name.startsWith('PUT'))

@@ -12,7 +12,7 @@ test('a book is held at an edge only if it is close to it and inside the bookcas
   expect(edgeZone(25, 0, 50)).toBe(-1)
 })
 
-test('turns to the next case repeatedly until the lifted book leaves the edge', () => {
+test('keeps turning to the next case while a lifted book is held at the edge', () => {
   vi.useFakeTimers()
   const start = Date.now()
   const steps: [number, number][] = []

@@ -16,7 +16,7 @@ test('returns the authors with the most results', () => {
     .toEqual([['a', 2, 0], ['b', 2, 1], ['c', 1, 0]].map(([id, books, inShelf]) => ({ id, name: id, books, inShelf })))
 })
 
-test('keeps the open book in the URL only for the same search', () => {
+test('removes the open book from the URL when the search changes', () => {
   expect(searchRouteQuery('dune', { q: 'dune', book: '1', tab: 'x' })).toEqual({ q: 'dune', book: '1' })
   expect(searchRouteQuery('dune', { q: 'du', book: '1' })).toEqual({ q: 'dune' })
 })

@@ -22,7 +22,7 @@ test.each<[Partial<ChallengeSummary>, string, string]>([
   [{ kind: 'bingo', template: 'season' }, 'Winter bingo', '5 of 12 · no full line'],
   [{ kind: 'bingo', template: 'custom', lines: 2 }, 'Own bingo', '5 of 12 · 2 full lines'],
   [{ kind: 'bingo', template: 'classic', lines: 1 }, 'Bingo', '5 of 12 · 1 full line'],
-])('describes a challenge with %j as "%s": %s', (fields, title, subtitle) => {
+])('a challenge with %j has the title "%s" and the subtitle "%s"', (fields, title, subtitle) => {
   expect(text(challengeTitle(challenge(fields), 'winter'))).toBe(title)
   expect(text(challengeSubtitle(challenge(fields)))).toBe(subtitle)
 })

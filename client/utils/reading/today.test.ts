@@ -17,7 +17,7 @@ test.each([
   expect(addMinutesRead(day, minutes)).toMatchObject(expected)
 })
 
-test('starts a new day after midnight, with the reader\'s threshold for the stamp', () => {
+test('starts counting minutes for a new stamp after midnight', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
   expect(addMinutesRead(rollOverToday(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })

@@ -39,7 +39,7 @@ test('quick changes of the bookcase settings are sent in one request, without un
   expect(page.draft.value.sort).toBe('date')
 })
 
-test('a change that the reader makes while the bookcase settings load is kept', async () => {
+test('changes made while the bookcase settings are loading are kept', async () => {
   const { server, shelf, page } = openPage()
   const loading = shelf.loadSettings()
 

@@ -34,7 +34,7 @@ test('every deck ends with the bonus cards, and every card has a text', () => {
   expect(tarotCardPrompt(cardOf('extra.22', 'grey'))).toContain('grey')
 })
 
-test('the last five cards of each deck aren\'t drawn again', () => {
+test('a deck doesn\'t repeat its five most recently drawn cards', () => {
   let recent: string[] = []
   for (let n = 1; n <= 6; n++) recent = rememberTarotDraw(recent, { set: 'fantasy', n })
   recent = rememberTarotDraw(recent, { set: 'fantasy', n: 4 })

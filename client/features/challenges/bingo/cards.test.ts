@@ -38,11 +38,11 @@ async function openCards(
 }
 
 test.each([
-  ['archives the old card and opens the new one', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
-  ['archives the old card even if the reader has left the page', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
-  ['keeps the old card if it is full', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
-  ['keeps the old card if its year is over', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
-])('replacing a bingo card %s', async (_, { hasLeft, ...card }, changes, ways) => {
+  ['active card', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
+  ['active card, although the reader has left the page', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
+  ['full card', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
+  ['card from a past year', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
+])('a replaced bingo card is archived only if it is still active: %s', async (_, { hasLeft, ...card }, changes, ways) => {
   const { server, router, patch, cards } = await openCards('templates', card)
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')

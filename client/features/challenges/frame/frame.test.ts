@@ -21,7 +21,7 @@ const slot = (key: string, userBookId: string | null = null, source = userBookId
   ({ key, source, book: userBookId ? { userBookId } : null }) as ChallengeSlot
 const book = (userBookId: string, letter = '') => ({ book: { userBookId, title: userBookId }, letter }) as ChallengeBook
 
-test('the open challenge stays visible until the next one has loaded, and its pending changes are saved', async () => {
+test('the open challenge stays visible and editable until the next one has loaded', async () => {
   const server = fakeServer()
   const id = ref('a')
   const scope = effectScope()

@@ -104,7 +104,7 @@ test.each([
   expect(openSummary().enteredMinutes.value).toBe(minutes)
 })
 
-test('suggests the confirmed minutes again if the page is reloaded before they arrive', async () => {
+test('suggests the confirmed minutes again if the page is reloaded before the server has saved them', async () => {
   const evening = new Date().setHours(-5)
   saveSessionState(stopSession(newSessionState(session, evening), evening + 10 * 3_600_000), 'emma')
   fakeServer()

@@ -98,7 +98,7 @@ test('older messages are added only to the conversation that requested them', as
   expect([shownTexts().length, thread.find('.older').exists()]).toEqual([100, false])
 })
 
-test('only new messages are announced, and the focus stays in the conversation after all older ones have loaded', async () => {
+test('loading older messages neither announces them nor moves the focus out of the conversation', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100, 50) })
   document.body.append(thread.element)

@@ -23,7 +23,7 @@ async function openClub() {
 }
 afterEach(() => { vi.useRealTimers() })
 
-test('a club stays visible when reloading fails, and isn\'t requested once it no longer exists', async () => {
+test('a club stays visible when reloading it fails, unless it no longer exists', async () => {
   const { server, page } = await openClub()
   delete server.rules[clubCall]
 

@@ -26,7 +26,7 @@ function using<Result>(composable: () => Result): Result {
 
 const person = (id: string) => ({ id, username: id, displayName: id }) as Person
 
-test('only the friend request whose answer failed reappears', async () => {
+test('a friend request reappears only if answering it failed', async () => {
   const findData = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
   const server = fakeServer({ 'GET /social/find': findData })
   const { requests, answerRequest, load } = using(useFindFriends)

@@ -9,7 +9,7 @@ test.each<[ShareFormat, number, string]>([
   ['story', 1, '864 x 1395'], ['post', 1, '511 x 825'], ['square', 1, '344 x 555'],
   ['story', 2, '449 x 725'], ['square', 2, '344 x 555'], ['post', 4, '243 x 392'],
   ['story', 6, '286 x 462'], ['square', 5, '159 x 257'], ['post', 9, '154 x 248'],
-])('an image in the %s format with %i cases shows each at %s pixels', (format, count, expected) => {
+])('an image in the %s format with %i cases draws each case %s pixels large', (format, count, expected) => {
   const places = layoutCases(format, count)
   const { width } = places[0] ?? { width: 0 }
   expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
@@ -26,7 +26,7 @@ test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases fit into 
   expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
 })
 
-test('an incomplete last row starts below the first case', () => {
+test('an incomplete last row of cases is left-aligned', () => {
   const places = layoutCases('square', 5)
   expect(places.slice(3).map(({ x }) => x)).toEqual(places.slice(0, 2).map(({ x }) => x))
 })
@@ -50,7 +50,7 @@ test('the image of a manually arranged bookcase can keep or close the gaps left 
   expect(sizes(choose('manual', true))).toEqual([15, 5])
 })
 
-test('cases without a book of the period are left out, and the next one is shown instead', () => {
+test('the image skips cases without books from the chosen period', () => {
   const thisQuarter = books.filter(({ position }) => position === 0 || Number(position) >= 30)
     .map(book => ({ ...book, finishedOn: '2026-04-02' }))
   const { cases, indexInImage } = casesToShare(thisQuarter, choose('manual', false))
@@ -58,7 +58,7 @@ test('cases without a book of the period are left out, and the next one is shown
   expect([0, 1, 2, 3].map(indexInImage)).toEqual([0, 1, 1, 1])
 })
 
-test('with closed gaps, the image shows the case that contains the first book of the visible case', () => {
+test('closing the gaps keeps the first book of the open case in the image', () => {
   const { cases, indexInImage } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(indexInImage)).toEqual([0, 0, 1, 0])
   expect(cases[0]?.books[0]?.book.id).toBe('b1')
