@@ -76,16 +76,20 @@ test('tapping a reminder opens only paths of sessions', async () => {
 })
 
 test.each([
-  { scan: async () => ({ ScanResult: '9780141439587' }), result: '9780141439587' },
-  { scan: async () => ({ ScanResult: '' }), result: null },
-  { scan: async () => { throw new Error('Couldn\'t scan because the process was Cancelled.') }, result: null },
-  { scan: async () => { throw new Error('No scanner') }, result: 'unsupported' },
-])('a scan returns $result', async ({ scan, result }) => {
+  { condition: 'a barcode was found', scan: async () => ({ ScanResult: '9780141439587' }), result: '9780141439587' },
+  { condition: 'no barcode was found', scan: async () => ({ ScanResult: '' }), result: null },
+  {
+    condition: 'the reader cancels it',
+    scan: async () => { throw new Error('Couldn\'t scan because the process was Cancelled.') },
+    result: null,
+  },
+  { condition: 'the phone has no scanner', scan: async () => { throw new Error('No scanner') }, result: 'unsupported' },
+])('scanning returns $result if $condition', async ({ scan, result }) => {
   phone.scan = scan
   expect(await scanBarcode({ instructions: '', cancel: '' })).toBe(result)
 })
 
-test('replaces characters in the names of shared images that phones may not allow', async () => {
+test('replaces characters that phones may not allow in names of shared images', async () => {
   const share = (name: string) => nativeShareFile(new Blob(['Ruvo']), name, 'My year')
   expect([await share('ruvo-Zoë/é 1.png'), await share('')]).toEqual(['shared', 'shared'])
   expect(phone.share.mock.calls.map(([content]) => content)).toMatchObject([
