@@ -92,7 +92,7 @@ test('every failed call rejects with an ApiError', async () => {
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })
 })
 
-test('a request without a response times out, after a longer time if its body is large', async () => {
+test('a request without a response times out, but later if its body is large', async () => {
   vi.useFakeTimers()
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))

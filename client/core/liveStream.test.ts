@@ -135,7 +135,7 @@ test('reports an expired session if the stream responds with 401', async () => {
   off()
 })
 
-test('reports changes on other devices, and possible ones after a lost connection', async () => {
+test('reports changes on other devices, and assumes that a lost connection has missed some', async () => {
   const changed = vi.fn()
   const { off } = onOtherDeviceChange(changed)
   listen()

@@ -14,7 +14,7 @@ test('returns the link to a public bookcase in full and without the protocol', (
   expect(short).toBe(`${location.host}/k/${token}`)
 })
 
-test('returns to a public bookcase only once, and to no other page', () => {
+test('after signing in, a guest returns only once to a public bookcase', () => {
   rememberReturnTo(publicCasePath(token))
   for (const path of ['/book/1', `/k/${token}/more`, `/k/${token}1`, `/k/${token.slice(1)}`, `/k/${token.slice(1)}-`]) {
     rememberReturnTo(path)

@@ -88,7 +88,7 @@ test('missing texts fall back to English, but te() returns false for them', asyn
   expect(t('errors.from_a_newer_server')).toBe('Something went wrong')
 })
 
-test('the latest of overlapping language switches wins, however long the others take', async () => {
+test('the language that was chosen last wins, even if an earlier one loads later', async () => {
   await Promise.all([setLocale('fr'), setLocale('pl')])
   expect(locale.value).toBe('pl')
 
@@ -102,7 +102,7 @@ test('a language that fails to load leaves the current one in place', async () =
   expect(locale.value).toBe('pl')
 })
 
-test('pages wait three seconds for a language that never loads, and not again when it is retried', async () => {
+test('pages wait for a language for three seconds at most', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => { vi.useRealTimers() })
   const opened = vi.fn()

@@ -34,7 +34,7 @@ async function signedIn(user = mara) {
   return { server, auth }
 }
 
-test('the last of overlapping changes wins, whichever response arrives first', async () => {
+test('the later of two changed settings wins, whichever response arrives first', async () => {
   const { server, auth } = await signedIn()
   const first = auth.patchSettings({ theme: 'roman' })
   const firstCall = server.call('PATCH /me/settings')

@@ -44,7 +44,7 @@ test('returns a failed message to the field, and sends it again with the same id
   expect(sentIds()[2]).not.toBe(id)
 })
 
-test('several failed messages keep their ids and any newer text', async () => {
+test('failed messages keep their ids and don\'t replace newer text', async () => {
   const { server, talk, send, sentIds, draft } = openStore()
   const sends = [send('One.'), send('Two.')]
   server.call(sendCall).dropConnection()
@@ -70,11 +70,11 @@ test('several failed messages keep their ids and any newer text', async () => {
 })
 
 test.for([
-  ['newer text follows them', ['One'], 'Two', 'One Two'],
-  ['a copy in the newer text is removed', ['Same'], 'Same', 'Same'],
-  ['two copies appear only once', ['Same', 'Same'], '', 'Same'],
-  ['newer text that begins with the same word is kept', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
-] as const)('when failed messages return to the field, %s', async ([, sent, typed, draftAfterwards]) => {
+  ['different text', ['One'], 'Two', 'One Two'],
+  ['the same text', ['Same'], 'Same', 'Same'],
+  ['two copies and no newer text', ['Same', 'Same'], '', 'Same'],
+  ['text that begins with the same word', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
+] as const)('failed messages return to the field before newer text, without duplicates: %s', async ([, sent, typed, draftAfterwards]) => {
   const { server, talk, send, draft } = openStore()
   const sends = sent.map(send)
   talk.setDraft(place, typed)

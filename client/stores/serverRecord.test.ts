@@ -16,7 +16,7 @@ const patch = (body: Partial<Plan>) => () => apiRequest<Partial<Plan>>('/plan', 
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('overlapping loads end with the latest response, and don\'t undo a pending change', async () => {
+test('the latest response of overlapping loads wins, but doesn\'t undo a pending change', async () => {
   const server = fakeServer()
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   void plan.load()
@@ -75,7 +75,7 @@ test('reloads the record after a lost response, once the server responds again',
   expect(server.names().filter(name => name === 'GET /plan')).toHaveLength(2)
 })
 
-test('a repeated load replaces the response to a later one', async () => {
+test('a stale load is repeated, and its new response replaces older ones', async () => {
   const server = fakeServer()
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))
   void plan.load()

@@ -39,7 +39,7 @@ beforeEach(async () => {
   await flushPromises()
 })
 
-test('home shows the first unfinished read of each kind until the reader changes', async () => {
+test('home shows the first unfinished shared read of each kind until the reader changes', async () => {
   const { social, openInvitations } = await openStore(emma)
   expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
   expect(openInvitations()).toEqual([['emma'], 1])
@@ -47,7 +47,7 @@ test('home shows the first unfinished read of each kind until the reader changes
   expect([social.overview, social.invites, social.homeBuddy]).toEqual([null, 0, null])
 })
 
-test('overlapping loads end with the response to the latest successful one', async () => {
+test('if several loads overlap, the response to the latest successful one wins', async () => {
   const { server, social, openInvitations } = await openStore()
   const [first, second, third] = [social.load(), social.load(), social.load()]
   const [firstCall, secondCall, thirdCall] = server.calls.slice(-3)

@@ -12,7 +12,7 @@ const list = (ids: string): Top5List => ({ books: books(ids), candidates: books(
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('the last of overlapping orders wins, and a failed one is rolled back', async () => {
+test('the later of two orders of the top 5 wins, and a failed one is rolled back', async () => {
   const server = fakeServer({ 'GET /top5/2025': list('') })
   const top5 = useTop5Store()
   const shown = () => top5.lists[2025]?.books.map(({ userBookId }) => userBookId).join('')

@@ -29,7 +29,7 @@ test.each([
   expect(await launch).toEqual({ outcome: 'open', at: opens })
 })
 
-test('the launch fails only if the sign-in does, and returns the reason', async () => {
+test('the launch fails only if signing in fails', async () => {
   const steps = { isOnline: () => true, now: () => 5000, deadline: browser, preload: () => Promise.reject(new ApiError(500, 'internal')) }
   const refused = new ApiError(500, 'unknown')
   expect(await waitForLaunch({ ...steps, signIn: async () => { throw refused } })).toBe('down')

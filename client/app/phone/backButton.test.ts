@@ -15,7 +15,7 @@ vi.mock('@capacitor/app', () => ({
 const { router } = vi.hoisted(() => ({ router: { currentRoute: { value: { path: '/shelf' } }, back: vi.fn() } }))
 vi.mock('@/router', () => ({ router }))
 
-test('the back button closes an overlay, or else goes back, or leaves the app from home', async () => {
+test('the back button closes overlays first, then goes back, and leaves the app from home', async () => {
   const escape = vi.fn()
   window.addEventListener('keydown', ({ key }) => escape(key))
   const press = () => {

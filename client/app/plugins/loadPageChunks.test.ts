@@ -20,7 +20,7 @@ beforeAll(() => {
   loadPageChunks()
 })
 
-test('reloads the app once for a page that an update has replaced, if the server responds', async () => {
+test('reloads the app once if an update has replaced the code of a page', async () => {
   const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   const server = fakeServer()
   const open = async (path: string) => {
@@ -41,7 +41,7 @@ test('reloads the app once for a page that an update has replaced, if the server
   expect(assign.mock.calls).toEqual([['/replaced?from=home']])
 })
 
-test('retries a failed first page when the server is back, with growing delays', async () => {
+test('retries a failed first page with growing delays until the server is back', async () => {
   const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   const server = fakeServer()
   await router.push('/replaced').catch(() => {})

@@ -17,7 +17,7 @@ const book = (id: string, fields: Partial<UserBook> = {}) => ({
   coverColor: null, book: { title: id, authors: [], coverUrl: null, coverTint: null }, ...fields,
 }) as unknown as UserBook
 
-test('the wall colour of a shelf is the median of its samples, and nearly black pictures are rejected', () => {
+test('the wall colour of a shelf is the median of its samples', () => {
   const [lamp, oak, wall, leaf]: Rgb[] = [[255, 240, 200], [120, 80, 40], [90, 60.4, 30], [20, 60, 10]]
   const shelf = [lamp, wall, oak, wall, leaf] as Rgb[]
   expect(wallColours([...shelf, ...shelf, ...shelf])).toEqual(Array(15).fill('#5a3c1e'))
@@ -55,14 +55,14 @@ function openPager(index: number) {
 }
 
 test.for([
-  ['of a fifth of the width turns to the next case', 1, [-60, 0, 900], 2],
-  ['that is shorter and slow stays on the case', 1, [-45, 0, 900], 1],
-  ['that is short but fast turns the case', 1, [30, 0, 60], 0],
-  ['that is fast but tiny stays on the case', 1, [-20, 0, 20], 1],
-  ['that is short and rests before the release stays on the case', 1, [30, 0, 60, 500], 1],
-  ['beyond the last case stays on it', 2, [-170, 0, 900], 2],
-  ['that goes mostly down scrolls the page instead', 1, [-60, 90, 300], 1],
-] as const)('a swipe %s', async ([, start, [dx, dy, duration, rest], end]) => {
+  ['a fifth of the width', 1, [-60, 0, 900], 2],
+  ['short and slow', 1, [-45, 0, 900], 1],
+  ['short but fast', 1, [30, 0, 60], 0],
+  ['fast but tiny', 1, [-20, 0, 20], 1],
+  ['short, with a rest before the release', 1, [30, 0, 60, 500], 1],
+  ['beyond the last case', 2, [-170, 0, 900], 2],
+  ['mostly down, which scrolls the page', 1, [-60, 90, 300], 1],
+] as const)('only a long or fast horizontal swipe turns to another case: %s', async ([, start, [dx, dy, duration, rest], end]) => {
   const { pager, swipe } = openPager(start)
   swipe(dx, dy, duration, rest)
   await nextTick()

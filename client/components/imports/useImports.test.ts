@@ -161,9 +161,9 @@ test('an import isn\'t reported as failed if only the response was lost', async 
 })
 
 test.for([
-  ['were added', [], ['import.added']],
-  ['were not added', [job('first', matched)], []],
-] as const)('after a long outage, a message about added books appears only if they %s', async ([, stored, told]) => {
+  ['added', [], ['import.added']],
+  ['not added', [job('first', matched)], []],
+] as const)('after a long outage, a message about added books appears only if they were added: %s', async ([, stored, told]) => {
   const { server, imports } = await panelWith([job('first', matched)])
   delete server.rules['GET /imports']
   const committed = imports.commit()

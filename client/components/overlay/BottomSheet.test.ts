@@ -43,14 +43,14 @@ function dragThrough(target: Element, heights: number[], pace = 100) {
 }
 
 test.for([
-  ['by 5 pixels doesn\'t move', [5], 100, '', false],
-  ['by 6 pixels moves', [6], 100, 'translateY(6px)', false],
-  ['up first scrolls its content instead', [-7, 50, 200], 100, '', false],
-  ['down and then up stops at its position', [10, -40], 100, 'translateY(0px)', false],
-  ['slowly by 90 pixels moves back', [45, 90], 200, 'translateY(90px)', false],
-  ['slowly by 91 pixels closes', [45, 91], 200, 'translateY(91px)', true],
-  ['quickly by 20 pixels closes', [7, 20], 20, 'translateY(20px)', true],
-] as const)('a sheet that is dragged %s', ([, heights, pace, transform, closes]) => {
+  ['5 pixels, which don\'t move it', [5], 100, '', false],
+  ['6 pixels', [6], 100, 'translateY(6px)', false],
+  ['up first, which scrolls its content', [-7, 50, 200], 100, '', false],
+  ['down and then up', [10, -40], 100, 'translateY(0px)', false],
+  ['slowly by 90 pixels', [45, 90], 200, 'translateY(90px)', false],
+  ['slowly by 91 pixels', [45, 91], 200, 'translateY(91px)', true],
+  ['quickly by 20 pixels', [7, 20], 20, 'translateY(20px)', true],
+] as const)('a sheet closes only after being dragged down far or fast: %s', ([, heights, pace, transform, closes]) => {
   const { sheet, closed } = openSheet(390)
   const drag = dragThrough(sheet.get('p').element, [...heights], pace)
   expect(drag).toEqual({ transform, taken: transform !== '' })
@@ -86,13 +86,13 @@ test('a dragged sheet moves back even if the touched element is removed', () => 
 })
 
 test.for([
-  ['closes it after 30% of its width', 'touch', [[60, 0], [121, 0]], 200, 1],
-  ['doesn\'t close it after less than that', 'touch', [[60, 0], [119, 0]], 200, 0],
-  ['closes it if the swipe is fast', 'touch', [[10, 0], [40, 0]], 20, 1],
-  ['doesn\'t close it if the swipe goes down', 'touch', [[20, 30], [60, 90]], 200, 0],
-  ['doesn\'t close it if the swipe goes left', 'touch', [[-60, 0], [-200, 0]], 20, 0],
-  ['doesn\'t close it with a mouse', 'mouse', [[60, 0], [300, 0]], 20, 0],
-] as const)('swiping a side panel %s', async ([, pointerType, way, pace, closes]) => {
+  ['more than 30% of its width', 'touch', [[60, 0], [121, 0]], 200, 1],
+  ['less than 30% of its width', 'touch', [[60, 0], [119, 0]], 200, 0],
+  ['short but fast', 'touch', [[10, 0], [40, 0]], 20, 1],
+  ['down', 'touch', [[20, 30], [60, 90]], 200, 0],
+  ['left', 'touch', [[-60, 0], [-200, 0]], 20, 0],
+  ['with a mouse', 'mouse', [[60, 0], [300, 0]], 20, 0],
+] as const)('a side panel closes only after a long or fast touch swipe to the right: %s', async ([, pointerType, way, pace, closes]) => {
   const { sheet, closed } = openSheet(1280)
   Object.defineProperty(sheet.element, 'offsetWidth', { value: 400 })
   sheet.element.setPointerCapture = () => {}

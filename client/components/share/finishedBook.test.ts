@@ -23,7 +23,7 @@ test('the number of reading days includes the first and the last day', () => {
   expect([readingDays('2026-03-28', '2026-03-27'), readingDays(null, '2026-03-27')]).toEqual([null, null])
 })
 
-test('only finished books that aren\'t private can be shared, and not from a private shelf', () => {
+test('only finished books that are neither private nor on a private shelf can be shared', () => {
   const shelf = (key: ShelfLevel['key'], id: string | null, effective: ShelfLevel['effective']) =>
     ({ key, id, effective, name: null, count: 1, level: null })
   const shelves = {

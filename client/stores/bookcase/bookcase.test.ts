@@ -42,7 +42,7 @@ async function openShelf() {
   return { server, shelf, places, move }
 }
 
-test('only the first move sends the whole layout, and moves are sent in order', async () => {
+test('only the first move of a book sends the whole layout of the bookcase', async () => {
   const { server, shelf, places, move } = await openShelf()
   const moves = [move('a', 4), move('c', 1)]
   expect(places()).toEqual({ a: 4, b: 2, c: 1 })

@@ -51,7 +51,7 @@ test('updates home when a book or today\'s minutes change', async () => {
   expect(library.home?.today.minutes, 'an earlier day doesn\'t replace today').toBe(20)
 })
 
-test('the last of overlapping choices for home wins', async () => {
+test('the later of two choices for home wins', async () => {
   const { server, library } = await openLibrary()
   const first = library.setHomeBooks(['dracula'])
   const second = library.setHomeBooks([])

@@ -211,7 +211,7 @@ test('drops an unsent session of a deleted book, and returns the error', async (
   expect(storedKeys()).toEqual([])
 })
 
-test('shows progress that was typed offline, and sends it later with its time', async () => {
+test('shows progress that was typed offline, and later sends it with the time of typing', async () => {
   const { server, library, shown } = await openLibrary()
   const post = () => server.call('POST /library/emma/progress')
   const typed = library.progress('emma', 30, 12)
@@ -247,11 +247,11 @@ test('saving only minutes keeps the position from another device', async () => {
 })
 
 test.for([
-  ['is sent once the session is confirmed', 0, (post: Call) => post.answer(savedSession(54)), true],
-  ['is sent once the session is rejected', 0, (post: Call) => post.refuse('invalid_body'), true],
-  ['waits while the session is unsent', 0, (post: Call) => post.dropConnection(), false],
-  ['is sent if the session has been unsent for two days', 48, (post: Call) => post.dropConnection(), true],
-] as const)('progress typed after a session %s', async ([, hours, respond, isSent]) => {
+  ['session confirmed', 0, (post: Call) => post.answer(savedSession(54)), true],
+  ['session rejected', 0, (post: Call) => post.refuse('invalid_body'), true],
+  ['session unsent', 0, (post: Call) => post.dropConnection(), false],
+  ['session unsent for two days', 48, (post: Call) => post.dropConnection(), true],
+] as const)('progress typed after a session waits up to two days until the session is settled: %s', async ([, hours, respond, isSent]) => {
   const { server, library, shown } = await openLibrary()
   const saving = library.saveSession(readFor(12), 54)
   server.call('POST /sessions').dropConnection()

@@ -49,14 +49,14 @@ test('keeps only the highest level of each family', () => {
 })
 
 test.each([
-  ['describes a badge with levels', books({ progress: 31, fact: 31 }), 'Books', '31 of 50', '31 books finished so far'],
-  ['leaves out the fact about a badge if it only repeats the level', books({ progress: 25, fact: 25 }), 'Books', '25 of 50', null],
-  ['shows a fact that counts something other than the levels', hours, 'Hours', '0 of 100', 'Read in 10 sessions'],
-  ['describes the streak badge by its level', streak, 'Streak', '0 of 30', 'A whole week of reading every day'],
-  ['describes a badge without levels', scanner, 'Scanner', 'earned', 'Added a book with the scanner'],
-  ['describes a season badge by its finished tasks', winter, 'Winter 2025', 'earned', '4 of 5 tasks done'],
-  ['describes a badge without progress', badge('pages', [['pages_1000', 1000], ['pages_5000', 5000]]), 'Pages', 'not yet', null],
-])('%s', (_, achievement, name, status, fact) => {
+  ['a badge with levels', books({ progress: 31, fact: 31 }), 'Books', '31 of 50', '31 books finished so far'],
+  ['a badge whose fact would only repeat its level', books({ progress: 25, fact: 25 }), 'Books', '25 of 50', null],
+  ['a badge whose fact counts something other than its levels', hours, 'Hours', '0 of 100', 'Read in 10 sessions'],
+  ['the streak badge', streak, 'Streak', '0 of 30', 'A whole week of reading every day'],
+  ['a badge without levels', scanner, 'Scanner', 'earned', 'Added a book with the scanner'],
+  ['a season badge', winter, 'Winter 2025', 'earned', '4 of 5 tasks done'],
+  ['a badge without progress', badge('pages', [['pages_1000', 1000], ['pages_5000', 5000]]), 'Pages', 'not yet', null],
+])('shows the name, status and fact of %s', (_, achievement, name, status, fact) => {
   expect([badgeName(achievement), badgeStatus(achievement), badgeFact(achievement, 'en')].map(text))
     .toEqual([name, status, fact])
 })

@@ -11,7 +11,7 @@ test.for([
   ['basis', 14, 'down', 2, 19],
   ['basis', 14, 'down', 1, null],
   ['basis', 19, 'up', 2, 14],
-] as const)('in the bookcase "%s", the slot from %i %s (number of cases: %i) is %j', ([skin, index, direction, cases, target]) => {
+] as const)('in the bookcase "%s", moving from slot %i %s with %i cases leads to slot %j', ([skin, index, direction, cases, target]) => {
   expect(slotNeighbour(skin, true, index, direction, cases)).toBe(target)
 })
 

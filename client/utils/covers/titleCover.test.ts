@@ -29,7 +29,7 @@ test('positions the texts on a cover, and escapes markup', () => {
   expect(titleCoverMarkup('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
 })
 
-test('reduces the font size of texts that are wider than the frame, the same for all lines of a title', () => {
+test('reduces the font size of a title or author that is wider than the frame', () => {
   const sizes = (title: string, author: string) =>
     [...titleCoverMarkup(title, author).matchAll(/font-size="([\d.]+)"/g)].map(([, size]) => Number(size))
 

@@ -12,10 +12,10 @@ test.for([
 })
 
 test.for([
-  ['removes what is inserted into a full text', 'abX|cde', 'ab|cde'],
-  ['shortens a pasted text, not the text after it', 'ab🌙🌙Y|cd', 'ab🌙|cd'],
-  ['keeps an insertion that fits', 'ab|c', 'ab|c'],
-] as const)('%s', ([, typed, expected]) => {
+  ['insertion into a full review', 'abX|cde', 'ab|cde'],
+  ['insertion that fits in part', 'ab🌙🌙Y|cd', 'ab🌙|cd'],
+  ['insertion that fits completely', 'ab|c', 'ab|c'],
+] as const)('text inserted into a review is shortened to fit: %s', ([, typed, expected]) => {
   const fitted = fitInsertion(typed.replace('|', ''), typed.indexOf('|'), 5)
   expect(`${fitted.text.slice(0, fitted.caret)}|${fitted.text.slice(fitted.caret)}`).toBe(expected)
 })

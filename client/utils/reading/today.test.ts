@@ -10,10 +10,10 @@ const stamped = { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentS
 afterEach(() => { vi.useRealTimers() })
 
 test.each([
-  ['earn the stamp', today, 3, { minutes: 21, minutesLeft: 0, stamped: true, currentStreak: 5 }],
-  ['aren\'t enough for the stamp', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
-  ['follow the stamp', stamped, 30, { minutes: 50, minutesLeft: 0, stamped: true, currentStreak: 5 }],
-])('adds minutes that %s', (_, day, minutes, expected) => {
+  ['enough minutes', today, 3, { minutes: 21, minutesLeft: 0, stamped: true, currentStreak: 5 }],
+  ['too few minutes', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
+  ['more minutes after the stamp', stamped, 30, { minutes: 50, minutesLeft: 0, stamped: true, currentStreak: 5 }],
+])('minutes earn one stamp a day once they reach its threshold: %s', (_, day, minutes, expected) => {
   expect(addMinutesRead(day, minutes)).toMatchObject(expected)
 })
 

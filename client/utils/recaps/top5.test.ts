@@ -10,7 +10,7 @@ test.for([
   ['abc', 'f', 7, 'abcf'],
   ['abcde', 'b', 3, 'adcbe'],
   ['abcde', 'f', 2, 'abfde'],
-] as const)('the top 5 %s with the book %s placed at index %s is %s', ([before, book, index, after]) => {
+] as const)('in the top 5 "%s", placing the book "%s" at index %s results in "%s"', ([before, book, index, after]) => {
   const placed = placeInTop5(books(before), { userBookId: book } as BookBrief, index)
   expect(placed.map(({ userBookId }) => userBookId).join('')).toBe(after)
 })

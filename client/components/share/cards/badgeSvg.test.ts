@@ -5,7 +5,7 @@ const badge = { icon: 'flame', levels: 4, level: 2 }
 const ringColours = (options: BadgeSvgOptions) =>
   [...badgeSvg(badge, 100, options).matchAll(/fill="none" stroke="(#\w+)" stroke-width="[\d.]+"\/>/g)].map(([, colour]) => colour)
 
-test('a badge on a card has a ring for each level, or only for each reached level', () => {
+test('a badge on a card can leave out the rings of unreached levels', () => {
   expect(ringColours({ gold: true })).toEqual(['#46233F', '#D9A957', '#E3D2DD', '#E3D2DD'])
   expect(ringColours({ unreached: false })).toEqual(['#46233F', '#46233F'])
 })

@@ -116,7 +116,7 @@ test('a shelf can be saved only after its own books have loaded', async () => {
   expect([booksLoaded.value, [...chosenIds.value]]).toEqual([true, ['b']])
 })
 
-test('the sheet for a new shelf loads its books again when the connection returns, and keeps the name', async () => {
+test('the sheet for a new shelf keeps the typed name when it reloads its books after an outage', async () => {
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, name, candidates } = useShelfSheet(() => {})
@@ -146,7 +146,7 @@ test('saving a shelf keeps the changes that another device has made to it', asyn
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })
 
-test('a shelf that another device has deleted can be created again, without books that have left the library', async () => {
+test('a shelf that another device has deleted can be created again', async () => {
   const [a, b] = ['a', 'b'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const old = { id: 'old', name: 'Summer', count: 0 }

@@ -22,7 +22,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('quick changes of the bookcase settings are sent in one request, without unchanged values', async () => {
+test('quick changes of the bookcase settings are combined into one request', async () => {
   const { server, shelf, page } = openPage()
   shelf.settings = { ...defaultShelfSettings }
 

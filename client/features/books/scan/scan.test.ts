@@ -24,10 +24,10 @@ async function openScanner({ onPhone = false } = {}) {
 }
 
 test.for([
-  ['looks up nothing if the reader cancels', null, false, 0],
-  ['rejects a barcode that isn\'t an ISBN', '5901234123457', true, 0],
-  ['looks up the book of a scanned ISBN', '9789023400011', false, 1],
-] as const)('the phone\'s scanner %s', async ([_, code, invalid, calls]) => {
+  ['cancelled scan', null, false, 0],
+  ['other barcode', '5901234123457', true, 0],
+  ['ISBN', '9789023400011', false, 1],
+] as const)('a book is looked up only for a scanned ISBN: %s', async ([_, code, invalid, calls]) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
   vi.mocked(scanBarcode).mockResolvedValue(code)
   const { cameraState, hasNativeScanner, isIsbnInvalid, phase, scanAgain } = await openScanner({ onPhone: true })

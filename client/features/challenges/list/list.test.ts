@@ -7,9 +7,9 @@ import { fakeServer } from '@/testing/fakeServer'
 import { useChallengesPage } from './useChallengesPage'
 
 test.each([
-  ['opens if the reader is still on the page', false, '/challenges/new'],
-  ['doesn\'t open if the reader has left the page', true, '/'],
-])('a new challenge %s', async (_, leaves, path) => {
+  ['reader on the page', false, '/challenges/new'],
+  ['reader on another page', true, '/'],
+])('a new challenge opens only if the reader is still on the page: %s', async (_, leaves, path) => {
   setActivePinia(createPinia())
   const server = fakeServer()
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })

@@ -5,7 +5,7 @@ import { friendBadgeLabel, friendLineAge } from './friendLines'
 
 beforeAll(loadFallbackTexts)
 
-test('names a friend\'s badge, and counts the calendar days since then', () => {
+test('names a friend\'s badge and the number of calendar days since it was earned', () => {
   const badge = { key: 'books_25', family: 'books', levels: 3, level: 2 } as EarnedBadge
   const early = { key: 'early_bird', family: 'early_bird', levels: 3, level: 1 } as EarnedBadge
   const winter = { key: 'season_winter_2025', family: 'season', levels: 1, season: 'winter', seasonYear: 2025 } as EarnedBadge

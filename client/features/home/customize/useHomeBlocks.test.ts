@@ -58,7 +58,7 @@ test('doesn\'t resend a rejected list after a newer one', async () => {
   expect([shownBlocks(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
 })
 
-test('drops a block where the reader sees it, even if an earlier change fails during the drag', async () => {
+test('a dragged block lands where it is dropped, even if an earlier change fails during the drag', async () => {
   const { move, drag, patch, sentBlocks, shownBlocks } = openPage()
   move(5, 0)
   const row = { clientY: 0, currentTarget: null } as PointerEvent

@@ -8,7 +8,7 @@ test.for([
   [450, false, 1, 53.5],
   [360, true, 0.6407, 14],
   [360, false, 0.9569, 14],
-] as const)('the content fits on a card with a height of %i, covers: %s', ([height, hasCovers, scale, gap]) => {
+] as const)('the content fits on a profile card with a height of %i (with covers: %s)', ([height, hasCovers, scale, gap]) => {
   const layout = profileLayout(height, hasCovers)
   expect(layout.scale).toBeCloseTo(scale, 4)
   expect(layout.gap).toBeCloseTo(gap, 2)

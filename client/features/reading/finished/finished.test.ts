@@ -16,7 +16,7 @@ test.for([
   [12, 24, 'nth 12 2026 toGoal 12', '2026-03-02'],
   [12, 24, '', '2026-03-01'],
   [12, 24, '', '2025-12-31', '2026-01-01'],
-] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03', today = '2026-03-03']) => {
+] as const)('with %i books read and a goal of %s, the page for a finished book says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03', today = '2026-03-03']) => {
   expect(yearProgressTexts({ finishedOn }, { booksReadThisYear, booksGoal }, today, translate).join(' ')).toBe(line)
 })
 

@@ -70,11 +70,11 @@ test('doesn\'t remove the next session when the previous one is saved late', asy
 })
 
 test.each([
-  ['to the evening of the session if the reader confirms it after midnight', '2027-01-01', { status: 'reading' }, { finishedOn: '2026-12-31' }],
-  ['as another device did, if that has finished it already', '2027-01-01', { status: 'read' }, {}],
-  ['to today if it was started only after the session', '2027-01-01', { status: 'reading', startedOn: '2027-01-01' }, {}],
-  ['to today if the session was more than a day ago', '2027-01-02', { status: 'reading' }, {}],
-])('dates a finished book %s', async (_, localDate, book, given) => {
+  ['session confirmed after midnight', '2027-01-01', { status: 'reading' }, { finishedOn: '2026-12-31' }],
+  ['book already finished on another device', '2027-01-01', { status: 'read' }, {}],
+  ['book started after the session', '2027-01-01', { status: 'reading', startedOn: '2027-01-01' }, {}],
+  ['session more than a day ago', '2027-01-02', { status: 'reading' }, {}],
+])('dates a finished book to the day of its last session if possible: %s', async (_, localDate, book, given) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 50), toFake: ['Date'] })
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
   const server = fakeServer()
@@ -90,10 +90,10 @@ test.each([
 })
 
 test.each([
-  ['the daily goal for a timer left running overnight', ['2026-12-30T21:00', '2026-12-31T07:00'], 1, 45],
-  ['the time on the timer after a long day', ['2026-12-31T09:00', '2026-12-31T19:00'], 1, 600],
-  ['the time on the timer after 25 evenings with pauses', ['2026-12-01T20:00', '2026-12-01T21:01'], 25, 1525],
-])('suggests %s', (_, [start = '', end = ''], evenings, minutes) => {
+  ['overnight', ['2026-12-30T21:00', '2026-12-31T07:00'], 1, 45],
+  ['a long day', ['2026-12-31T09:00', '2026-12-31T19:00'], 1, 600],
+  ['25 evenings with pauses', ['2026-12-01T20:00', '2026-12-01T21:01'], 25, 1525],
+])('suggests the minutes on the timer, unless it was left running overnight: %s', (_, [start = '', end = ''], evenings, minutes) => {
   useAuthStore().me = { id: 'mara', settings: { dailyGoalMinutes: 45 } } as CurrentUser
   const daysAfter = (time: string, days: number) => new Date(time).setDate(new Date(time).getDate() + days)
   let state = newSessionState(session, daysAfter(start, 0))

@@ -41,7 +41,7 @@ test.for([
   ['a short swipe returns to the same slide', [at(200), at(155), at(155)], 0],
   ['a vertical swipe scrolls', [at(200), at(140, 90), at(140, 90)], 0],
   ['a cancelled touch counts up to its last movement', [at(200), at(180), at(0)], 0],
-] as const)('%s', ([, [down, move, up], expected]) => {
+] as const)('touches move through the slides: %s', ([, [down, move, up], expected]) => {
   const { position, gestures, tap } = storyOf(3)
   gestures.pointerdown(down)
   gestures.pointermove(move)

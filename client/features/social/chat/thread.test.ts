@@ -236,7 +236,7 @@ test('a conversation that failed to load shows an error, and can be retried', as
 test.for([
   ['without live events', false],
   ['with live events', true],
-] as const)('a conversation that failed to load is loaded again, with the button for older messages, %s', async ([, isLive]) => {
+] as const)('a conversation that failed to load is requested again %s', async ([, isLive]) => {
   live.value = isLive
   const { server, thread, shownTexts } = await openThread(read(3), 1)
   server.call(pageCall(1)).dropConnection()

@@ -14,7 +14,7 @@ const club = (...members: object[]) => ({
 
 const names = (shown: Club, all: boolean) => progressBars(translator.t, shown, all).map(({ name }) => name)
 
-test('shows the three members with the most progress, with the signed-in reader first if among them', () => {
+test('shows only the three members with the most progress', () => {
   const five = club(
     member('Ana', 0.2), member('Bo', 0.9), member('Cy', 0.5), member('Mara', 0.1), member('Dee', 0.5),
     member('Eve', 1, { chapter: null }), member('Flo', 1, { status: 'invited' }),

@@ -19,7 +19,7 @@ test.for([
   [{ week: 0 }, 'you and Sophie and Jonas · starts Monday, 3 March 2025', 'Not started yet', ''],
   [{ finished: true }, 'you and Sophie and Jonas', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
-] as const)('a read with the fields %o is described as %j', ([fields, line, title, goal]) => {
+] as const)('a shared read with the fields %o is described as %j', ([fields, line, title, goal]) => {
   expect([readersAndWeek(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalLineCaption(t, card(fields))])
     .toEqual([line, title, goal])
 })

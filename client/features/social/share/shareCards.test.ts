@@ -23,7 +23,7 @@ test('the card of a shared read shows its days, chapters, messages, ratings and 
   expect(readTogetherTexts(contextWith(false), read).quotes).toBeNull()
 })
 
-test('the card of a year shows the books read with a friend, with or without ratings', () => {
+test('the card of a year with a friend leaves out ratings unless the reader wants them', () => {
   const together = {
     year: 2025, partner: sophie, books: 1, pages: 300, buddyReads: 1, readAlongs: 0, messages: 2, covers: [book],
     favourite: { book, rating: 4.5 }, longest: { book, weeks: 1 },

@@ -23,7 +23,7 @@ test.for<[ShareFormat, number, boolean, string]>([
   ['square', 5, false, '2.2646: 134.6, 168, 810.7 × 856'],
   ['square', 6, true, '1.6415: 246.2, 168, 587.7 × 696, 904'],
   ['square', 6, false, '2.0189: 178.6, 168, 722.8 × 856'],
-])('a card in the %s format with %i weeks is placed correctly, statistics: %s', ([format, weeks, showStats, places]) => {
+])('an image in the %s format places a stamp card with %i weeks correctly (with statistics: %s)', ([format, weeks, showStats, places]) => {
   const { scale, card, stats } = stampCardLayout(format, weeks, showStats)
   const placesWithoutStats = `${Math.round(scale * 1e4) / 1e4}: ${tenth(card.x)}, ${tenth(card.y)}, ${tenth(card.w)} × ${tenth(card.h)}`
   expect(stats ? `${placesWithoutStats}, ${tenth(stats.y)}` : placesWithoutStats).toBe(places)

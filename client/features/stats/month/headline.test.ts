@@ -18,7 +18,7 @@ test.each([
   [14, 1, [], '14 books, one of them in one day.'],
   [3, 8, genres('romance', 2), 'Your romance month. Three books.'],
   [2, 8, genres('solarpunk', 2), 'Two books.'],
-])('sums up a month with %i books, the fastest in %s days, with the genres %j: %s', (books, days, found, text) => {
+])('a month with %i books, the fastest read in %s days, and the genres %j has the headline "%s"', (books, days, found, text) => {
   expect(headline(books, days, found)).toBe(text)
 })
 

@@ -15,11 +15,11 @@ test.each([
   [{ privateBooks: 1 }, '1 private book stays hidden and counts nowhere'],
   [{ privateBooks: 3 }, '3 private books stay hidden and count nowhere'],
   [{ hidden: [shelf('tbr')], privateBooks: 1 }, 'TBR and 1 private book stay hidden and count nowhere'],
-])('for the link %o, its owner reads: %s', (parts, text) => {
+])('the page of the link %o tells its owner: "%s"', (parts, text) => {
   expect(hiddenShelvesText(link(parts), translator.t, 'en')).toBe(text)
 })
 
-test('public shelves are listed, with the names given by their owner', () => {
+test('public shelves are listed under the names that their owner gave them', () => {
   expect(visibleShelvesText(link({ shown: [shelf('read'), shelf('reading'), shelf('custom', 'Lent out')] }), translator.t, 'en'))
     .toBe('Only public shelves: Read, Reading and Lent out')
   expect(visibleShelvesText(link({}), translator.t, 'en')).toBeNull()

@@ -37,7 +37,7 @@ async function arrive(sound: string, status = 200) {
   await flushPromises()
 }
 
-test('plays only the latest choice, and reports only its failure', async () => {
+test('plays only the sound that was chosen last, and reports only its failure', async () => {
   const mixer = createMixer()
   const rain = mixer.play('rain')
   const fire = mixer.play('fire')
