@@ -77,15 +77,15 @@ export function useImports() {
   /** Updates a job, unless another file has replaced it meanwhile. */
   const updateJob = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) addJob(job) }
 
-  const startPolling = latestOnly()
-  /** Ignores pending responses about the jobs. */
-  const stopPolling = () => { startPolling() }
+  /** Starting a call makes `isNewest()` return false for all earlier ones, so it also stops their polling. */
+  const startNewestCall = latestOnly()
+  const stopPolling = () => { startNewestCall() }
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
   /** Polls the jobs until they are done. Continues after a lost connection, and reports the loss once. */
   async function pollJobs() {
-    const isNewest = startPolling()
+    const isNewest = startNewestCall()
     const isPolling = () => isShown && isNewest()
     const changes = { hasFinishedRetry: false, addedCount: 0 }
     let isOffline = false
