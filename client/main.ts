@@ -17,7 +17,7 @@ if (import.meta.env.DEV) {
 await waitForStyles()
 const app = createApp(App).use(createPinia()).use(i18n)
 await installStartPlugins(app).catch((error: Error) => {
-  // Without its texts the app can't even say what is wrong. The start page knows what to do.
+  // Without its texts, the app can't show an error. Let the start page handle the failed script.
   if (isChunkLoadError(error)) {
     document.querySelector('script[type="module"]')?.dispatchEvent(new Event('error'))
     return new Promise(() => {})

@@ -21,5 +21,5 @@ async function fetchLostStyles() {
   }
 }
 
-/** Resolves when the styles have loaded, or have taken too long. */
+/** Resolves when the styles have loaded or the time is up. */
 export const waitForStyles = () => Promise.race([fetchLostStyles(), promiseTimeout(timeoutMs)])

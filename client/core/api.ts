@@ -88,7 +88,7 @@ export const longTimeoutMs = 600_000
 /** Slowest upload speed at which requests with large bodies, such as photos, don't time out. */
 const minUploadBytesPerMs = 1
 
-/** Large responses may take long on a slow connection, but a pause of this length means that it has died. */
+/** Large responses are slow on a bad connection, but a pause of this length means that the connection has died. */
 const maxSilenceMs = 10_000
 
 export interface ApiOptions {

@@ -6,7 +6,7 @@ import { waitForLanguage, loadFallbackTexts, translator } from './translator'
 const { te, locale, setLocale } = translator
 const t = translator.t as (key: string, ...rest: unknown[]) => string
 
-// German fails to load, Dutch never responds, and French takes its time.
+// German fails to load, Dutch never responds, and French loads slowly.
 vi.mock('./catalogs', () => {
   const texts: Partial<Record<Locale, object>> = {
     en: {

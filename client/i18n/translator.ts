@@ -81,7 +81,7 @@ const maxPageWaitMs = 3000
 
 let pageWaitTimeout: Promise<unknown> = Promise.resolve()
 
-/** Resolves when the latest switch has succeeded, failed or taken too long. */
+/** Resolves when the latest switch has succeeded, failed or timed out. */
 let pagesMayOpen: Promise<unknown> = Promise.resolve()
 
 /** Switches the language when all its texts have loaded. The latest of overlapping calls wins. */

@@ -136,7 +136,7 @@ export const useAuthStore = defineStore('auth', () => {
     await forgetToken()
   })().finally(() => { pendingSignOut = null })
 
-  /** Signs out without telling the server, for a session that it has already ended. */
+  /** Signs out without a request, for a session that the server has already ended. */
   function forgetSession() {
     sessionChanges++
     return removeReader()

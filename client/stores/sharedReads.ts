@@ -7,13 +7,13 @@ import { dayKey } from '@/utils/dates/days'
 import { booksChanged, personBlocked } from './events'
 import { serverRecords } from './serverRecord'
 
-/** Shared reads. The page of a read and its conversations use the same record. */
+/** Shared reads. The page of a shared read and its conversations use the same record. */
 export const useSharedReadsStore = defineStore('groupReads', () => {
   const reads = serverRecords((id: Id) => call('GET /social/reads/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(reads.invalidate)
   personBlocked.on(reads.clear)
 
-  /** Always requests the read, because others make progress, too. The cached one stays visible in the meantime. */
+  /** Always sends a request, because others make progress, too. The cached record stays visible meanwhile. */
   async function load(id: Id): Promise<GroupRead> {
     try {
       return await reads.refetch(id)
@@ -30,13 +30,13 @@ export const useSharedReadsStore = defineStore('groupReads', () => {
     return started
   }
 
-  /** Accepts an invitation or joins a club's read. The server also adds the book to the library. */
+  /** Accepts an invitation or joins a club's shared read. The server also adds the book to the library. */
   async function join(id: Id) {
     await call('POST /social/reads/:id/accept', { params: { id }, query: { today: dayKey() } })
     void booksChanged.trigger()
   }
 
-  /** Declines an invitation or leaves a read. The book and its progress stay in the library. */
+  /** Declines an invitation or leaves a shared read. The book and its progress stay in the library. */
   const leave = (id: Id) => call('POST /social/reads/:id/decline', { params: { id } })
 
   return { reads: reads.values, load, start, join, leave }

@@ -6,7 +6,7 @@ import type { CompareChoice } from '@/utils/stats/comparison'
 import { bookRemoved, booksImported, readerChanged } from './events'
 import { serverRecords } from './serverRecord'
 
-/** The reader's last choice on the page for comparing years. */
+/** The reader's last choice on the comparison page. */
 export interface ComparePick {
   year: number | null
   choice: CompareChoice

@@ -49,7 +49,7 @@ const linksTo = (path: string) =>
   [...document.querySelectorAll<HTMLElement>('main:not([inert], [inert] *) a[href]')]
     .filter(link => link.getAttribute('href')?.split('?')[0] === path)
 
-/** Returns whether the page has such a link. */
+/** Focuses a link unless the page already has the focus. Returns whether the page has a link to this path. */
 function focusLinkTo(path: string, linkIndex = 0): boolean {
   const links = linksTo(path)
   const link = links[linkIndex] ?? links[0]

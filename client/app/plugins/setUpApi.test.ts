@@ -25,7 +25,7 @@ test('the app is offline from a failed request until the server responds again',
   expect(ui.online).toBe(true)
 
   reachable = false
-  apiRequest('/shelves').catch(() => {}) // Nobody waits for it.
+  apiRequest('/shelves').catch(() => {}) // Not awaited, since timers must run first.
   await vi.advanceTimersByTimeAsync(20_000)
   expect(ui.online).toBe(false)
 
@@ -40,7 +40,7 @@ test('responses on an unstable connection don\'t each count as a reconnect', asy
   watch(() => ui.online, online => { if (online) returns++ }, { flush: 'sync' })
   for (let call = 0; call < 100; call++) {
     reachable = call % 5 > 0
-    apiRequest('/shelves').catch(() => {}) // Nobody waits for it.
+    apiRequest('/shelves').catch(() => {}) // Not awaited, since timers must run first.
     await vi.advanceTimersByTimeAsync(100)
   }
   expect(returns).toBe(2)
@@ -50,7 +50,7 @@ test('the app is online again within five seconds if a request fails right after
   const ui = useUiStore()
   const ask = async (isReachable: boolean) => {
     reachable = isReachable
-    apiRequest('/shelves').catch(() => {}) // Nobody waits for it.
+    apiRequest('/shelves').catch(() => {}) // Not awaited, since timers must run first.
     await vi.advanceTimersByTimeAsync(100)
   }
   for (const isReachable of [false, true, false]) await ask(isReachable)

@@ -1,6 +1,6 @@
 import type { Locale, Season } from '@contract/keys'
 
-// Runs before the app: shows the season's image, and a message in the device's language if the app takes long to load.
+// Runs before the app: shows the season's image, and a message in the device's language if the app loads slowly.
 const pictures: Record<Season, string> = {
   winter: '/img/winter.jpg',
   spring: '/img/lente.jpg',

@@ -15,7 +15,7 @@ interface CaseSwipe {
 /** Distance in pixels after which a touch is a swipe or a scroll, and no longer a tap. */
 const maxTapDistance = 8
 const minFlick = { pixelsPerMs: 0.35, distance: 24 }
-/** Milliseconds without movement after which releasing the finger is no longer a flick. */
+/** If the finger rests for this many milliseconds before the release, the swipe doesn't count as fast. */
 const restingTimeMs = 100
 /** Share of the width after which even a slow swipe turns to the next or previous case. */
 const minSwipeShare = 0.18

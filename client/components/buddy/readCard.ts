@@ -29,7 +29,7 @@ export function cardHeading(t: TranslateText, locale: Locale, { kind, clubName, 
 export const weeklyTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 
-/** Describes the target of this week, or says when the read starts. Empty if all have finished. */
+/** Describes the target of this week, or says when the shared read starts. Empty if all have finished. */
 export function weeklyTargetText(t: TranslateText, locale: Locale, card: ReadCard): string {
   if (isFinishedTogether(card)) return ''
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card

@@ -91,7 +91,7 @@ test('the first press on the number of a stepper selects it, and the next one pl
   const press = () => {
     element.dispatchEvent(new MouseEvent('mousedown'))
     element.focus()
-    element.setSelectionRange(1, 1) // As a browser does.
+    element.setSelectionRange(1, 1) // Browsers place the caret where the reader presses.
     element.dispatchEvent(new MouseEvent('mouseup'))
     return [element.selectionStart, element.selectionEnd]
   }

@@ -1,4 +1,4 @@
-/** Copies a text. Without HTTPS there is no clipboard API, so the older copy command is used. */
+/** Copies a text. Without HTTPS, browsers lack the clipboard API, so the older copy command is used. */
 export async function copyText(text: string) {
   if ('clipboard' in navigator) return navigator.clipboard.writeText(text)
 

@@ -96,7 +96,7 @@ test('a figure that is too wide for a card gets smaller instead of being shorten
 })
 
 test('texts on a card are wrapped, and shortened if necessary', () => {
-  const { ctx } = fakeCanvas() // Five pixels a letter.
+  const { ctx } = fakeCanvas() // Each letter is five pixels wide.
   expect(wrapTextLines(ctx, ' one  two three ', 35)).toEqual(['one two', 'three'])
   expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
   expect(wrapTextLines(ctx, ' ', 5)).toEqual([])

@@ -20,7 +20,7 @@ export const initialsOf = (name: string): string =>
 
 const yearIn = (date: string | null) => date?.match(/\d{3,4}/)?.[0]
 
-/** Years of birth and death, or an empty text if the year of birth is unknown. */
+/** Years of birth and death, or an empty string if the year of birth is unknown. */
 export function lifeYears(birthDate: string | null, deathDate: string | null): string {
   const born = yearIn(birthDate)
   return born ? `${born} – ${yearIn(deathDate) ?? ''}`.trim() : ''

@@ -12,7 +12,7 @@ export interface CardFinish {
   svg: string
   /** Whether the award is a stamp, which is drawn slightly rotated. */
   stamp: boolean
-  /** Date on which the challenge was finished, or an empty text. */
+  /** Date on which the challenge was finished, or an empty string. */
   date: string
   figures: { value: string, label: string }[]
 }

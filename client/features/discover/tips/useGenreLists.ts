@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { BestsellerLists } from '@contract/records'
 import { useTipTexts } from './useTipTexts'
 
-/** Selects one of the bestseller lists by its genre. The genre of the general list is an empty text. */
+/** Selects one of the bestseller lists by its genre. The genre of the general list is an empty string. */
 export function useGenreLists(lists: () => BestsellerLists['lists'], initialGenre = '') {
   const { t, genreName } = useTipTexts()
   const requestedGenre = ref(initialGenre)

@@ -20,7 +20,7 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
   goodreads: goodreads ? `${goodreadsHost}/${goodreads}` : '',
 })
 
-/** Returns the texts that differ from the saved ones. An empty text deletes the saved one. */
+/** Returns the texts that differ from the saved ones. An empty string deletes the saved one. */
 export function changedProfileFields(form: NamedForm, savedForm: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {

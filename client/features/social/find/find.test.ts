@@ -42,7 +42,7 @@ test('a friend request reappears only if answering it failed', async () => {
   expect(open()).toEqual(['ana', 'cleo'])
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['social.g2.declined', 'errors.not_found'])
 
-  // Bo has asked once more.
+  // Bo has sent another request.
   await load()
   expect(open()).toEqual(['ana', 'bo', 'cleo'])
 })

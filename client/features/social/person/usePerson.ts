@@ -47,7 +47,7 @@ export function usePerson(username: string) {
   }, load)
 
   function leaveAfterBlocking() {
-    missing.value = false // Don't show an error while the page is left.
+    missing.value = false // Don't show an error while the reader is leaving the page.
     ui.toast('social.g3.blocked', 'info', { name: profile.value?.person.displayName })
     void router.replace('/buddy')
   }

@@ -23,7 +23,7 @@ export function useSharedRead(id: Id) {
   /** Whether all others have stopped, so that the reader must choose between stopping and reading alone. */
   const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
 
-  // Shared reads of a club are shown on the page of the club, so redirect there.
+  // Shared reads of a club are shown on the club's page, so redirect there.
   watch(() => read.value?.card, card => {
     if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
   }, { immediate: true })

@@ -37,7 +37,7 @@ export function useStampShare(month: Month) {
       theme: shareThemePalette(theme),
       month,
       monthTitle: title.value,
-      monthLabel: title.value, // The same text, beside the logo.
+      monthLabel: title.value, // Shown beside the logo.
       days: card.value.days,
       bigKind: largeStampKind,
       showStats: showStats.value,
