@@ -8,7 +8,7 @@ import { shownToOthers } from '../visibility'
 /** The setting on which a badge depends. If it is `private`, the badge can't be shared. */
 export type VisibilitySetting = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
 
-interface BadgeLevel {
+export interface BadgeLevel {
   key: string
   target: number
 }

@@ -11,7 +11,7 @@ import { requireFound } from '../http/errors'
 import { instant } from '../records/jsonObject'
 import { loadReadingDays, type ReadingDays } from '../streak'
 import { loadBadgeFigures } from './badgeFigures'
-import { badges, seasonIcon, seasonKey, parseSeasonKey, type VisibilitySetting } from './definitions'
+import { badges, seasonIcon, seasonKey, parseSeasonKey, type BadgeLevel, type VisibilitySetting } from './definitions'
 
 interface EarnedLevel {
   key: string
@@ -32,13 +32,8 @@ export async function loadBadgeList(db: Db, reader: Id, today: Day): Promise<Ach
     ...await loadLastingBadges(db, reader, earnedLevels, days),
     ...await loadSeasonBadges(db, reader, earnedLevels, days, today),
   ]
-  const earnedBadges = badgeRecords.filter(({ earned }) => earned)
-  return {
-    items: badgeRecords,
-    earned: earnedBadges.length,
-    levels: levels.length,
-    remaining: badgeRecords.length - earnedBadges.length,
-  }
+  const earned = badgeRecords.filter(badge => badge.earned).length
+  return { items: badgeRecords, earned, levels: levels.length, remaining: badgeRecords.length - earned }
 }
 
 const showsFact = ({ key, levels }: typeof badges[number]) => levels.length > 1 && key !== 'streak'
@@ -85,25 +80,20 @@ async function loadSeasonBadges(
   return seasons.map((season, index) => {
     const key = seasonKey(season)
     const completedTasks = tasksBySeason[index]?.filter(task => task.done).length ?? 0
-    const figures = seasonBadgeFigures(completedTasks, earnedLevels.has(key))
-    const onlyLevel = achievementLevel(earnedLevels, { key, target: figures.target })
+    const isEarned = earnedLevels.has(key)
+    const target = isEarned ? taskCount : tasksNeededForBadge
+    const onlyLevel = achievementLevel(earnedLevels, { key, target })
     return {
       ...badgeProgress([onlyLevel], earnedLevels, completedTasks),
       key, family: key, icon: seasonIcon, season: season.season, seasonYear: season.year, shareable: true,
-      ...figures,
+      progress: completedTasks, target,
+      // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
+      fact: isEarned ? Math.max(completedTasks, tasksNeededForBadge) : completedTasks,
     }
   })
 }
 
-function seasonBadgeFigures(completedTasks: number, isEarned: boolean) {
-  if (!isEarned) return { progress: completedTasks, target: tasksNeededForBadge, fact: completedTasks }
-  // An earned badge shows at least the tasks that it needed, even if their books have been deleted since.
-  return { progress: completedTasks, target: taskCount, fact: Math.max(completedTasks, tasksNeededForBadge) }
-}
-
-function achievementLevel(
-  earnedLevels: EarnedLevels, { key, target }: { key: string, target: number },
-): AchievementLevel {
+function achievementLevel(earnedLevels: EarnedLevels, { key, target }: BadgeLevel): AchievementLevel {
   const earnedLevel = earnedLevels.get(key)
   return { key, target, earnedAt: earnedLevel?.earnedAt ?? null, rare: false, quiet: earnedLevel?.quiet ?? false }
 }
@@ -115,10 +105,8 @@ function badgeProgress(levels: AchievementLevel[], earnedLevels: EarnedLevels, f
   const earnedCount = levels.filter(({ earnedAt }) => earnedAt).length
   const [onlyLevel] = levels.length === 1 ? levels : []
   return {
-    level: earnedCount,
-    levels,
-    earned: earnedCount > 0,
-    earnedAt: onlyLevel?.earnedAt ?? null,
+    level: earnedCount, levels,
+    earned: earnedCount > 0, earnedAt: onlyLevel?.earnedAt ?? null,
     progress: nextLevel ? figure : target,
     target,
     new: levels.some(({ key }) => earnedLevels.get(key)?.isNew),

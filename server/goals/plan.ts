@@ -24,10 +24,7 @@ export async function forecastBooks(db: Db, reader: Id, plan: BookGoal, today: D
   return forecast(plan.year, today, finishedThisYear, finishedRecently)
 }
 
-/**
- * The number of books finished in the last 90 days. For days before the reader signed up, their pace is unknown. If
- * they have a goal, its pace is assumed for those days.
- */
+/** Books finished in the last 90 days. The pace before sign-up is unknown, so that of the goal is assumed, if any. */
 async function estimateRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const { year, goal, joinedOn } = plan
   const firstDay = addDays(today, 1 - paceDays)
@@ -40,8 +37,13 @@ async function estimateRecentBooks(db: Db, reader: Id, plan: BookGoal, today: Da
 }
 
 export async function loadGoalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
-  const { joinedOn, ...goals } = await loadStoredGoals(db, reader, year)
-  const yearGoal = { year, goal: goals.booksPerYear, joinedOn }
+  type StoredGoals = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
+  const { joinedOn, ...goals } = requireFound(await firstRow<StoredGoals>(db, sql`
+    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
+      ${signUpDay} as "joinedOn"
+    from reader_settings join users on users.id = reader_settings.user_id left join year_goals
+      on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
+    where reader_settings.user_id = ${reader}`))
   const prevYear = year - 1
   const periodOfPrevYear = limitToYear({}, prevYear)
   return {
@@ -50,19 +52,8 @@ export async function loadGoalPlan(db: Db, reader: Id, year: number, today: Day)
     prevYear,
     prevBooks: await countFinished(db, { reader }, periodOfPrevYear),
     prevHours: toHours(await countMinutesRead(db, { reader }, periodOfPrevYear)),
-    forecast: await forecastBooks(db, reader, yearGoal, today),
+    forecast: await forecastBooks(db, reader, { year, goal: goals.booksPerYear, joinedOn }, today),
   }
-}
-
-type StoredGoals = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
-
-async function loadStoredGoals(db: Db, reader: Id, year: number): Promise<StoredGoals> {
-  return requireFound(await firstRow<StoredGoals>(db, sql`
-    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
-      ${signUpDay} as "joinedOn"
-    from reader_settings join users on users.id = reader_settings.user_id left join year_goals
-      on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
-    where reader_settings.user_id = ${reader}`))
 }
 
 interface Goals {

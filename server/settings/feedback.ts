@@ -6,12 +6,10 @@ import type { Db } from '../db'
 import { feedback, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 
-const requireJpeg = (screenshot: string) => decodeJpeg(screenshot, 'invalid_image', 'too_large')
-
 /** Stores a report with the reader's current email address, which is used to reply by hand. */
 export async function storeFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const { kind, text, includeDevice, device, screenshots } = input
-  for (const screenshot of screenshots) await requireJpeg(screenshot)
+  for (const screenshot of screenshots) await decodeJpeg(screenshot, 'invalid_image', 'too_large')
   const [user] = await db.select({ email: users.email }).from(users).where(eq(users.id, userId))
   const report = { userId, email: user?.email, kind, text, device: includeDevice ? device : null, screenshots }
 

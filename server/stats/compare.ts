@@ -5,13 +5,12 @@ import { firstRow, type Db } from '../db'
 import { users } from '../db/schema'
 import {
   limitToPeriod, limitToYear, loadFinishedBooks, genreOrder, genreShares, countMinutesRead, perMonth, loadTbrBooks,
-  sumOfPages, toHours,
-  type FigureFilter, type FinishedBook, type FigureScope,
+  sumOfPages, type FigureFilter, type FinishedBook, type FigureScope,
 } from '../figures'
 import { requireFound } from '../http/errors'
 import { personRecord } from '../records/personRecord'
 import { isFriend, seesProgress, seesShelf } from '../visibility'
-import { average } from './periods'
+import { average, totalsOf } from './periods'
 
 interface Side {
   record: CompareSide
@@ -24,15 +23,13 @@ export async function loadComparison(
 ): Promise<StatsComparison> {
   const [left, right] = await loadSides(db, reader, a, b, filter)
   const genres = compareGenres(left, right)
-  const currentYear = Number(today.slice(0, 4))
-  const currentMonth = Number(today.slice(5, 7))
-  const hasCurrentYear = [left, right].some(({ record }) => record.year === currentYear)
+  const hasCurrentYear = [left, right].some(({ record }) => record.year === Number(today.slice(0, 4)))
   return {
     a: left.record,
     b: right.record,
     genres,
     biggest: biggestDifference(genres),
-    runningMonth: hasCurrentYear ? currentMonth : null,
+    runningMonth: hasCurrentYear ? Number(today.slice(5, 7)) : null,
   }
 }
 
@@ -58,13 +55,9 @@ const noDetails = { year: null, from: null, to: null, user: null, perMonth: null
 
 async function loadBooksAndTotals(db: Db, scope: FigureScope, filter: FigureFilter) {
   const books = await loadFinishedBooks(db, scope, filter)
-  const totals = {
-    books: books.length,
-    pages: sumOfPages(books),
-    hours: toHours(await countMinutesRead(db, scope, filter)),
-    avgRating: average(books.flatMap(book => book.rating ?? [])),
-  }
-  return { books, totals }
+  const minutes = await countMinutesRead(db, scope, filter)
+  const avgRating = average(books.flatMap(book => book.rating ?? []))
+  return { books, totals: { ...totalsOf(books, minutes), avgRating } }
 }
 
 async function loadYearSide(db: Db, scope: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
@@ -93,13 +86,8 @@ async function loadFriendSide(db: Db, reader: Id, username: string, year: number
 /** The books that the reader put on the TBR in a year, whatever their status is now. */
 async function loadTbrSide(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
   const books = await loadTbrBooks(db, reader, limitToYear(filter, year))
-  return {
-    books,
-    record: {
-      kind: 'tbr', ...noDetails, year,
-      totals: { books: books.length, pages: sumOfPages(books), hours: null, avgRating: null },
-    },
-  }
+  const totals = { books: books.length, pages: sumOfPages(books), hours: null, avgRating: null }
+  return { record: { kind: 'tbr', ...noDetails, year, totals }, books }
 }
 
 /** The genres of both sides, sorted by the larger of their two shares. */

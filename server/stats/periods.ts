@@ -11,7 +11,7 @@ import {
 import { requireFound } from '../http/errors'
 import { hasReadingActivity, loadReadingDays } from '../streak'
 
-const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
+export const totalsOf = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
 
 const sumOfMinutes = (days: readonly { minutes: number }[]) => days.reduce((sum, { minutes }) => sum + minutes, 0)
@@ -25,9 +25,12 @@ export async function loadMonthStats(
   const days = await loadMinutesByDay(db, { reader }, period)
   const minutes = sumOfMinutes(days)
   const lastDaySoFar = lastDay < today ? lastDay : today
-  const weeks = minutesByWeek(days, mondaysBetween(firstDay, lastDaySoFar))
+  const weeks = mondaysBetween(firstDay, lastDaySoFar).map(monday => ({
+    week: weekNumber(monday),
+    minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
+  }))
   return {
-    totals: totals(books, minutes),
+    totals: totalsOf(books, minutes),
     genres: genreShares(books).map(({ key: genre, count, percent }) => ({ genre, books: count, percent })),
     fastest: await loadBookBrief(db, reader, fastest(books)),
     books: await loadBookBriefs(db, reader, books.map(book => book.id)),
@@ -39,16 +42,8 @@ export async function loadMonthStats(
   }
 }
 
-const minutesByWeek = (days: readonly { day: Day, minutes: number }[], mondays: readonly Day[]): MonthStats['weeks'] =>
-  mondays.map(monday => ({
-    week: weekNumber(monday),
-    minutes: sumOfMinutes(days.filter(({ day }) => mondayOf(day) === monday)),
-  }))
-
-function hoursWithOneDecimal(minutes: number): number {
-  const minutesPerTenthOfHour = 6
-  return Math.round(minutes / minutesPerTenthOfHour) / 10
-}
+const minutesPerTenthOfHour = 6
+const hoursWithOneDecimal = (minutes: number) => Math.round(minutes / minutesPerTenthOfHour) / 10
 
 /** The Mondays of all weeks that overlap a period. */
 function mondaysBetween(from: Day, to: Day): Day[] {
@@ -78,9 +73,8 @@ async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
   const hasFinishedBook = sql`exists (
     select from user_books
     where user_books.user_id = ${reader} and user_books.status = 'read' and user_books.finished_on < ${day})`
-  const result = await firstRow<{ hasRead: boolean }>(db, sql`
-    select ${hasReadingLog} or ${hasFinishedBook} as "hasRead"`)
-  return result?.hasRead ?? false
+  const row = await firstRow<{ hasRead: boolean }>(db, sql`select ${hasReadingLog} or ${hasFinishedBook} as "hasRead"`)
+  return row?.hasRead ?? false
 }
 
 export async function loadYearStats(
@@ -90,7 +84,7 @@ export async function loadYearStats(
   const books = await loadFinishedBooks(db, { reader }, period)
   const months = perMonth(books)
   return {
-    totals: totals(books, await countMinutesRead(db, { reader }, period)),
+    totals: totalsOf(books, await countMinutesRead(db, { reader }, period)),
     perMonth: months,
     topMonths: topMonths(months).slice(0, 3),
     genres: genreShares(books).map(({ key: genre, percent }) => ({ genre, percent })),
@@ -107,20 +101,18 @@ function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
 
 export async function loadAllTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
   const books = await loadFinishedBooks(db, { reader }, filter)
-  const shareableBooks = books.filter(book => book.shareable)
   const ratings = books.flatMap(book => book.rating ?? [])
   const thickestBook = thickest(books)
   const thinnestBook = thinnest(books)
   return {
     totals: {
-      ...totals(books, await countMinutesRead(db, { reader }, filter)),
-      rated: ratings.length,
-      avgRating: average(ratings),
+      ...totalsOf(books, await countMinutesRead(db, { reader }, filter)),
+      rated: ratings.length, avgRating: average(ratings),
     },
     perYear: countBooksPerYear(books),
     ratings: ratings.length ? countByStars(ratings) : [],
     topAuthor: topAuthor(books),
-    sharedAuthor: topAuthor(shareableBooks),
+    sharedAuthor: topAuthor(books.filter(book => book.shareable)),
     thickest: await loadBookBrief(db, reader, thickestBook),
     thinnest: thinnestBook === thickestBook ? null : await loadBookBrief(db, reader, thinnestBook),
   }
