@@ -49,8 +49,7 @@ const wasOnTbr = sql`exists (
 const isFriendTip = (reader: Id) => sql`user_books.work_id in (
   select recommendations.work_id from recommendations where recommendations.to_id = ${reader})`
 
-const isNightRead = sql`exists (
-  select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
+const isNightRead = sql`exists (select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
 
 /** Finds the first books of all authors at once, which is much faster than a subquery for each book. */
 function isNewAuthor(reader: Id, periods: readonly Period[]): SQL {
@@ -75,8 +74,7 @@ export async function loadBoardBooks(
   db: Db, reader: Id, periods: readonly Period[], bingoPeriods: readonly Period[],
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
-  const wasFinishedInBingoPeriod = finishedIn(bingoPeriods)
-  const onlyForBingo = (fact: SQL) => sql`case when ${wasFinishedInBingoPeriod} then ${fact} else false end`
+  const onlyForBingo = (fact: SQL) => sql`case when ${finishedIn(bingoPeriods)} then ${fact} else false end`
   const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
   const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
   const bookWithFacts = jsonObject<StoredBook>({

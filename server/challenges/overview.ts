@@ -38,9 +38,7 @@ export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Pro
   }
 }
 
-function buildChallengeLists(
-  challenges: readonly ChallengeProgress[], today: Day,
-): Pick<ChallengeOverview, 'active' | 'completed' | 'available'> {
+function buildChallengeLists(challenges: readonly ChallengeProgress[], today: Day) {
   const active = challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
   const completed = challenges.filter(({ isComplete }) => isComplete)
     .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))

@@ -21,11 +21,9 @@ export const tasksNeededForBadge = 3
 type TaskProgress = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
 
 function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
-  const buildTask = (
-    key: SeasonTaskKey, { progress, doneOn, bookTitle }: TaskProgress, running = false,
-  ): SeasonTask => {
+  const buildTask = (key: SeasonTaskKey, taskProgress: TaskProgress, running = false): SeasonTask => {
     const target = taskTargets[key]
-    return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
+    return { key, target, ...taskProgress, done: taskProgress.progress >= target, running }
   }
   const bookProgress = (key: SeasonTaskKey, books: SeasonFacts['finished']): TaskProgress => {
     const completingBook = books[taskTargets[key] - 1]
@@ -94,10 +92,9 @@ export async function loadSeasonChallenge(db: Db, reader: Id, today: Day): Promi
 
 async function loadSeasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
   type SeasonBook = SeasonChallenge['books'][number]
-  const wasFinishedInSeason = finishedConditions({ reader }, { from: start, to: end })
   const books = await queryJsonList<SeasonBook>(db, sql`
     select ${jsonObject<SeasonBook>({ book: bookBrief, shareable: isShareable })} as record
-    from ${userBooksWithJoins(reader)} where ${wasFinishedInSeason}
+    from ${userBooksWithJoins(reader)} where ${finishedConditions({ reader }, { from: start, to: end })}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse()
 }

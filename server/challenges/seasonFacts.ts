@@ -77,8 +77,7 @@ function loadSeasonFacts(
   const bookDays = (day: SQL, condition: SQL) => sql`(
     select coalesce(json_agg(json_build_object('day', ${day}, 'title', user_books.title) order by ${day}, user_books.id), '[]')
     from user_books
-    where user_books.user_id = users.id and ${inSeason(day)}
-      and ${condition} and ${bookCondition})`
+    where user_books.user_id = users.id and ${inSeason(day)} and ${condition} and ${bookCondition})`
   const minutesByDay = sql`
     select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
     from reading_log join user_books on user_books.id = reading_log.user_book_id
@@ -87,13 +86,11 @@ function loadSeasonFacts(
   const minutesAsJson = sql`(
     select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]')
     from (${minutesByDay}) days)`
-  const stampCount = sql`(
-    select count(*)::int from stamps where stamps.user_id = users.id and ${inSeason(sql`day`)})`
   const startDays = sqlArray(seasons.map(({ start }) => start), 'date')
   const endDays = sqlArray(seasons.map(({ end }) => end), 'date')
   return rows(db, sql`
     select users.id as reader, season.start::text as start,
-      ${stampCount} as stamps,
+      (select count(*)::int from stamps where stamps.user_id = users.id and ${inSeason(sql`day`)}) as stamps,
       ${bookDays(sql`user_books.started_from_tbr_on`, sql`true`)} as started,
       ${bookDays(sql`user_books.finished_on`, sql`user_books.status = 'read'`)} as finished,
       ${minutesAsJson} as minutes,

@@ -14,10 +14,9 @@ function withoutArticle(title: string, languages: readonly string[], locale: Loc
   if (!firstWordAndSpace) return title
   const word = firstWord.toLowerCase()
   const languagesWithArticle = locales.filter(language => articles[language].includes(word))
-  const isAmbiguous = ambiguousArticles.includes(word)
   const isArticle = languages.length
     ? languagesWithArticle.some(language => languages.includes(language))
-    : languagesWithArticle.some(language => language === locale || !isAmbiguous)
+    : languagesWithArticle.some(language => language === locale || !ambiguousArticles.includes(word))
   return isArticle ? title.slice(firstWordAndSpace.length) : title
 }
 

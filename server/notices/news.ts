@@ -10,9 +10,7 @@ import { loadInvitationsSince } from '../social/overview'
 import { findMember, loadSharedReads } from '../social/reads/sharedReads'
 import { loadTalkByTopic, buildTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
-import {
-  findRecipients, mailsToday, maxMailsPerDay, newsCutoff, newsDelayMs, type Recipient,
-} from './recipients'
+import { findRecipients, mailsToday, maxMailsPerDay, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 
 /** A kind of news. `isDue` selects readers who may have some, and `load` returns null if there is none after all. */
@@ -71,10 +69,7 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
   return { line: interpolate(isNextBookOfClub ? nextBook : readInvitation, values), path: `/buddy/read/${groupReadId}` }
 }
 
-/**
- * Builds a line for each shared read with new messages since the last mail. Locked conversations and reads that have
- * ended don't count.
- */
+/** Builds a line for each ongoing shared read with new messages since the last mail, except in locked conversations. */
 async function loadTalkLines(db: Db, reader: Recipient): Promise<NewsLine[]> {
   const { id, locale } = reader
   const newTopicsByRead = await loadTopicsWithNewMessages(db, reader)
@@ -134,10 +129,9 @@ const newReleases = (reader: SQL, since: SQL) => sql`
 const authorReleases: NewsSource = {
   isDue: () => sql`exists (${newReleases(sql`reader`, sql`since`)})`,
   async load(db, { id, since, locale }) {
-    const books = await rows<{ id: Id, title: string, byline: string }>(
-      db, sql`
-        select id, ${titleIn(sql`${locale}`)} as title, byline from works
-        where id in (${newReleases(sql`${id}::uuid`, sql`${since}::timestamptz`)}) order by title`)
+    const books = await rows<{ id: Id, title: string, byline: string }>(db, sql`
+      select id, ${titleIn(sql`${locale}`)} as title, byline from works
+      where id in (${newReleases(sql`${id}::uuid`, sql`${since}::timestamptz`)}) order by title`)
     const [first] = books
     if (!first) return null
     return {

@@ -1,9 +1,7 @@
 import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
-import type { Id } from '@contract/records'
 import { ago, dayMs, now } from '../clock'
-import type { Db } from '../db'
 import { notices } from '../db/schema'
 import { describeError } from '../log'
 import { MailError, type MailMessage } from '../mail'
@@ -29,23 +27,19 @@ export interface Notice {
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services
-  const claimedNotice = await claimNotice(db, reader, notice.kind)
-  if (!claimedNotice) return
+  const [newNotice] = await db.insert(notices)
+    .values({ userId: reader.id, kind: notice.kind, key: reader.day, sentAt: now() })
+    .onConflictDoNothing().returning({ id: notices.id })
+  if (!newNotice) return
 
   try {
     await mail.send(await buildMail(services, reader, notice))
   } catch (error) {
     // One rejected address must not stop the mails to other readers.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
-    await db.delete(notices).where(eq(notices.id, claimedNotice.id))
+    await db.delete(notices).where(eq(notices.id, newNotice.id))
     throw error
   }
-}
-
-async function claimNotice(db: Db, reader: Recipient, kind: NotificationSwitch): Promise<{ id: Id } | undefined> {
-  const [newNotice] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
-    .onConflictDoNothing().returning({ id: notices.id })
-  return newNotice
 }
 
 async function buildMail(
