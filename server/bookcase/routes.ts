@@ -24,8 +24,7 @@ bookcase.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body
 
 bookcase.reader('GET /shelves', {}, ({ db, reader }) => loadCustomShelves(db, reader.id))
 
-bookcase.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }) =>
-  addShelf(db, reader.id, body))
+bookcase.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }) => addShelf(db, reader.id, body))
 
 bookcase.reader('PUT /shelves/:id/books', { body: input.shelfContent }, ({ db, reader, params, body }) =>
   replaceShelfBooks(db, reader.id, params.id, body.userBookIds))

@@ -46,10 +46,7 @@ export async function loadPublicAndHiddenShelves(
   const { builtin, custom } = await loadShelvesWithVisibility(db, owner, { countOnly: isPublic })
   const shelves = [...builtin, ...custom]
   const isPublicShelf = ({ effective }: ShelfLevel) => isForEverybody(effective)
-  return {
-    publicShelves: shelves.filter(isPublicShelf),
-    hiddenShelves: shelves.filter(shelf => !isPublicShelf(shelf)),
-  }
+  return { publicShelves: shelves.filter(isPublicShelf), hiddenShelves: shelves.filter(shelf => !isPublicShelf(shelf)) }
 }
 
 async function loadPublicShelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {

@@ -60,10 +60,7 @@ export function cors(config: Config): MiddlewareHandler {
     }
     http.header('Vary', 'Origin', { append: true })
     const isPreflight = http.req.method === 'OPTIONS'
-    if (!isPreflight) {
-      await next()
-      return
-    }
+    if (!isPreflight) return next()
     if (isAllowed) {
       http.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
       http.header('Access-Control-Allow-Headers', 'X-Ruvo, X-Ruvo-Client, Authorization, Content-Type, Accept')

@@ -109,8 +109,19 @@ async function yearFigures(reader: CachedReader, friend: CachedReader, today: Da
 async function figuresOfYear(
   { get, username }: CachedReader, friend: CachedReader, year: number, today: Day,
 ): Promise<FiguresThatMustAgree> {
-  const { stats, review, allTime, period, top5, nextPlan, ownYear, friendYear, recap, months }
-    = await loadReportsOfYear({ get, username }, friend, year, today)
+  const [from, to] = [`${year}-01-01`, `${year}-12-31`]
+  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
+  const review = await get<YearReview>(`/stats/year-review?year=${year}&today=${today}`)
+  const allTime = await get<AllTimeStats>('/stats/all')
+  const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
+  const top5 = await get<Top5List>(`/top5/${year}`)
+  const nextPlan = await get<GoalPlan>(`/goals/plan?year=${year + 1}&today=${today}`)
+  const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${year}&b=period:${from}..${to}&today=${today}`)
+  const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${username}&today=${today}`)
+  const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
+  const months = await Promise.all(stats.perMonth.map(async (books, index) => books
+    ? (await get<MonthStats>(`/stats/month?month=${year}-${pad(index + 1)}&today=${today}`)).totals
+    : { books, pages: 0 }))
   return {
     [`books of ${year}`]: [
       stats.totals.books, sum(stats.perMonth), review.totals.books, period.totals.books, top5.candidates.length,
@@ -134,25 +145,6 @@ async function figuresOfYear(
     [`thickest of ${year}`]: [period.thickest, review.thickest],
     [`rating of ${year}`]: [period.totals.avgRating, ownYear.totals.avgRating, friendYear.totals.avgRating],
   }
-}
-
-async function loadReportsOfYear(
-  { get, username }: Pick<CachedReader, 'get' | 'username'>, friend: CachedReader, year: number, today: Day,
-) {
-  const [from, to] = [`${year}-01-01`, `${year}-12-31`]
-  const stats = await get<YearStats>(`/stats/year?year=${year}&today=${today}`)
-  const review = await get<YearReview>(`/stats/year-review?year=${year}&today=${today}`)
-  const allTime = await get<AllTimeStats>('/stats/all')
-  const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
-  const top5 = await get<Top5List>(`/top5/${year}`)
-  const nextPlan = await get<GoalPlan>(`/goals/plan?year=${year + 1}&today=${today}`)
-  const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${year}&b=period:${from}..${to}&today=${today}`)
-  const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${username}&today=${today}`)
-  const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
-  const months = await Promise.all(stats.perMonth.map(async (books, index) => books
-    ? (await get<MonthStats>(`/stats/month?month=${year}-${pad(index + 1)}&today=${today}`)).totals
-    : { books, pages: 0 }))
-  return { stats, review, allTime, period, top5, nextPlan, ownYear, friendYear, recap, months }
 }
 
 async function bookFigures({ get }: CachedReader): Promise<FiguresThatMustAgree> {

@@ -58,9 +58,7 @@ export const sampleBodies: Record<string, object | ((records: OwnedRecordIds) =>
     coverColor: '#AABBCC',
   },
   'PUT /library/:id/private': { private: true },
-  'POST /library/:id/progress': {
-    page: 20, minutes: 10, percent: 5, localDate: today, at: `${today}T00:00:00.000Z`,
-  },
+  'POST /library/:id/progress': { page: 20, minutes: 10, percent: 5, localDate: today, at: `${today}T00:00:00.000Z` },
   'PUT /library/:id/review': {
     rating: 4, text: 'x', spoiler: false, moods: ['sad'], pace: 'slow', drivenBy: 'both', visibility: 'friends',
     warnings: [{ topic: 'war', strength: 'light' }],
@@ -174,19 +172,8 @@ export async function addOwnedRecords(db: Db, owner: TestReader) {
   const challengeId = idOf(await db.insert(challenges).values({ userId, kind: 'abc', year: Number(year) }).returning())
   const clubRecordIds = await addClub(db, { owner, workId, otherWorkId })
   return {
-    userId,
-    workId,
-    sessionId,
-    authorId,
-    userBookId,
-    finishedId,
-    importId,
-    challengeId,
-    shelfId,
-    ...clubRecordIds,
-    otherWorkId,
-    friendId,
-    unknownId: randomUUID(),
+    userId, workId, sessionId, authorId, userBookId, finishedId, importId, challengeId, shelfId, ...clubRecordIds,
+    otherWorkId, friendId, unknownId: randomUUID(),
   }
 }
 

@@ -2,9 +2,7 @@ import type { Db } from '../db'
 import { clubMembers, clubs, groupReads, messages, pollOptions, polls, readMembers } from '../db/schema'
 import { idOf } from './addBook'
 
-const schedule = {
-  chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-03',
-}
+const schedule = { chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-03' }
 
 interface NewBuddyRead {
   workId: string
