@@ -54,13 +54,12 @@ async function isPrivateChange(db: Db, { userBookId, visibility }: BadgeTrigger)
   return !!book && !isForOthers(book.level)
 }
 
-async function findNewLevels(
-  db: Db, reader: Id, earnedKeys: Set<string>, { changed }: BadgeTrigger,
-): Promise<string[]> {
+async function findNewLevels(db: Db, reader: Id, earnedKeys: Set<string>, trigger: BadgeTrigger): Promise<string[]> {
   const unfinishedBadges = badges
     .map(({ key, levels }) => ({ key, missingLevels: levels.filter(level => !earnedKeys.has(level.key)) }))
     .filter(({ missingLevels }) => missingLevels.length)
-  const figures = await loadBadgeFigures(db, reader, { keys: unfinishedBadges.map(({ key }) => key), changed })
+  const unfinishedKeys = unfinishedBadges.map(({ key }) => key)
+  const figures = await loadBadgeFigures(db, reader, { keys: unfinishedKeys, changed: trigger.changed })
   const reachedLevels = unfinishedBadges.flatMap(({ key, missingLevels }) =>
     missingLevels.filter(({ target }) => (figures[key] ?? 0) >= target))
   return reachedLevels.map(({ key }) => key)

@@ -3,8 +3,8 @@ import { challengeKinds } from '@contract/keys'
 import type { ChallengeOverview, Day, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import type { Db } from '../db'
-import { badgeLevels, readerSettings } from '../db/schema'
-import { loadReadingDays } from '../streak'
+import { badgeLevels } from '../db/schema'
+import { loadReadingDays, loadStreakKind } from '../streak'
 import { completedOn, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
 import { daysLeft, loadTasksOfSeason } from './season'
 import { loadStoredChallenges } from './storedChallenges'
@@ -21,9 +21,7 @@ export async function loadChallengeOverview(db: Db, reader: Id, today: Day): Pro
   const tasks = await loadTasksOfSeason(db, reader, season, today)
   const unarchivedChallenges = await loadStoredChallenges(db, reader, sql`challenges.archived_at is null`)
   const challenges = await loadChallengeProgress(db, reader, unarchivedChallenges)
-  const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
-    .where(eq(readerSettings.userId, reader))
-  const streakKind = settings?.kind ?? 'daily'
+  const streakKind = await loadStreakKind(db, reader)
   const earnedFamilies = db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels)
     .where(eq(badgeLevels.userId, reader)).as('earned')
   return {

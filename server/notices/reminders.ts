@@ -1,11 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { addDays } from '@contract/days'
-import type { StreakKind } from '@contract/keys'
-import { firstRow, type Db } from '../db'
-import { requireFound } from '../http/errors'
+import type { Db } from '../db'
 import { pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
-import { loadCalendar } from '../streak'
+import { loadCalendar, loadStreakKind } from '../streak'
 import { findRecipients, mailsToday, maxMailsPerDay, warningTime, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
@@ -19,7 +17,8 @@ const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
 /** The day's last mail is reserved for the reminder if that is still to come. */
-const leavesRoomForReminder = sql`(${mailsToday} < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
+const leavesRoomForReminder = sql`(
+  ${mailsToday} < ${maxMailsPerDay - 1} or not (readers.reminder_enabled and readers.reminder_time > time))`
 
 // Kinds of notices have the names of the settings that turn them on.
 const [dailyReminder, streakWarning] = ['reminderEnabled', 'streakRisk'] as const
@@ -27,7 +26,7 @@ const [dailyReminder, streakWarning] = ['reminderEnabled', 'streakRisk'] as cons
 /** Sends reminders at the time that each reader has chosen, and warns of streaks that would end today. */
 export async function sendReminders(services: Services) {
   const { db } = services
-  const isReminderDue = sql`${isWithinHourFrom(sql`reminder_time`)} and ${hasNoStampToday}`
+  const isReminderDue = sql`${isWithinHourFrom(sql`readers.reminder_time`)} and ${hasNoStampToday}`
   for await (const reader of findRecipients(db, dailyReminder, isReminderDue)) {
     await sendNotice(services, reader, { kind: dailyReminder, count: 1, path: '/home' })
   }
@@ -41,8 +40,7 @@ export async function sendReminders(services: Services) {
 
 /** Returns null if the streak survives without reading today, for example thanks to a day off. */
 async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
-  const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
-    select streak_kind as kind from reader_settings where user_id = ${id}`))
+  const kind = await loadStreakKind(db, id)
   const calendar = await loadCalendar(db, id, day)
   const streak = calendar.readingDays.streakOfKind(kind, day)
   const survivesWithoutReading = calendar.readingDays.streakOfKind(kind, addDays(day, 1)) > 0

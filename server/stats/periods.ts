@@ -8,8 +8,7 @@ import {
   loadMinutesByDay, countMinutesRead, perMonth,
   sharesFromCounts, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
-import { requireFound } from '../http/errors'
-import { hasReadingActivity, loadReadingDays } from '../streak'
+import { hasReadingActivity, loadReadingDays, loadStreakKind } from '../streak'
 
 export const totalsOf = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
@@ -57,8 +56,7 @@ function mondaysBetween(from: Day, to: Day): Day[] {
 async function loadMonthStreak(
   db: Db, reader: Id, month: Month, today: Day,
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
-  const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
-    select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
+  const streakKind = await loadStreakKind(db, reader)
   const days = await loadReadingDays(db, reader)
   const isPastMonth = month < today.slice(0, 7)
   const streak = isPastMonth

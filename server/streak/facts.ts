@@ -1,7 +1,8 @@
 import { sql, type SQL } from 'drizzle-orm'
-import type { MainGenre, StampStyle } from '@contract/keys'
+import type { MainGenre, StampStyle, StreakKind } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { firstRow, rows, type Db } from '../db'
+import { requireFound } from '../http/errors'
 import { mainGenre } from '../records/bookRecords'
 import { ReadingDays, type DayRule } from './readingDays'
 
@@ -14,6 +15,13 @@ export async function loadReadingDays(db: Db, reader: Id): Promise<ReadingDays> 
     (select json_agg(json_build_object('day', day, 'threshold', threshold, 'dailyGoalMinutes', daily_goal_minutes,
       'freezes', freezes) order by day) from day_rules where day_rules.user_id = ${reader}) as rules`)
   return new ReadingDays(facts?.stamps ? facts.stamps.split(',') : [], facts?.rules ?? [], facts?.style)
+}
+
+/** Whether the reader's streak counts days or weeks. */
+export async function loadStreakKind(db: Db, reader: Id): Promise<StreakKind> {
+  const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
+    select streak_kind as kind from reader_settings where reader_settings.user_id = ${reader}`))
+  return kind
 }
 
 export interface DaySummary {
