@@ -2,6 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { loadChallengeProgress } from '../challenges/progress'
+import { isWithOthers, memberships } from '../challenges/seasonFacts'
 import { loadStoredChallenges } from '../challenges/storedChallenges'
 import { firstRow, sqlArray, type Db } from '../db'
 import { finishedConditions, countMinutesRead, toHours } from '../figures'
@@ -92,11 +93,8 @@ const figureGroups: FigureGroup[] = [
   }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
 
   figuresFromQuery([], {
-    buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
-      where mine.user_id = users.id and (mine.status = 'joined' or mine.finished_on is not null) and kind = 'buddy'
-        and exists (
-          select from read_members other where other.read_id = mine.read_id and other.user_id <> users.id
-            and (other.status = 'joined' or other.finished_on is not null))`,
+    buddy: sql`select count(*) from ${memberships}
+      where membership.user_id = users.id and group_reads.kind = 'buddy' and ${isWithOthers}`,
     // Readers who became the owner later don't count. Only the founder joined as soon as the club was created.
     club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
       where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,

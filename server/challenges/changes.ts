@@ -102,7 +102,8 @@ export function chooseBookForSlot(
 ): Promise<Challenge> {
   return libraryTransaction(db, reader, async tx => {
     const challenge = await requireChallenge(tx, reader, id)
-    if (!boardOf(challenge).slots.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
+    const hasSlot = boardOf(challenge).slots.some(({ key }) => key === slot)
+    if (!hasSlot) throw new ApiError('invalid_slot')
     if (userBookId) await requireFinishedInTime(tx, reader, userBookId, challenge)
 
     const isPickOfBook = userBookId ? eq(challengePicks.userBookId, userBookId) : undefined

@@ -28,10 +28,10 @@ export interface SeasonFacts {
 }
 
 /** The memberships of readers who are in a shared read or have finished it, for a `from` clause. */
-const memberships = sql`read_members membership join group_reads on group_reads.id = membership.read_id
+export const memberships = sql`read_members membership join group_reads on group_reads.id = membership.read_id
   and (membership.status = 'joined' or membership.finished_on is not null)`
 
-const isWithOthers = sql`exists (
+export const isWithOthers = sql`exists (
   select from read_members other where other.read_id = membership.read_id and other.user_id <> membership.user_id
     and (other.status = 'joined' or other.finished_on is not null))`
 

@@ -27,17 +27,17 @@ export interface Notice {
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, mail } = services
-  const [newNotice] = await db.insert(notices)
+  const [claimedNotice] = await db.insert(notices)
     .values({ userId: reader.id, kind: notice.kind, key: reader.day, sentAt: now() })
     .onConflictDoNothing().returning({ id: notices.id })
-  if (!newNotice) return
+  if (!claimedNotice) return
 
   try {
     await mail.send(await buildMail(services, reader, notice))
   } catch (error) {
     // One rejected address must not stop the mails to other readers.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
-    await db.delete(notices).where(eq(notices.id, newNotice.id))
+    await db.delete(notices).where(eq(notices.id, claimedNotice.id))
     throw error
   }
 }

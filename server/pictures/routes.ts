@@ -9,5 +9,4 @@ pictures.open('GET /covers/:file', { limit: 'none' }, ({ db, params, http }) =>
 pictures.open('GET /cover-photos/:file', { limit: 'none' }, ({ db, params, http }) =>
   servePicture(db, 'photo', params.file, parseWidth(http.req.query('w'))))
 
-pictures.open('GET /avatars/:file', { limit: 'none' }, ({ db, params }) =>
-  servePicture(db, 'avatar', params.file, 512))
+pictures.open('GET /avatars/:file', { limit: 'none' }, ({ db, params }) => servePicture(db, 'avatar', params.file, 512))

@@ -35,8 +35,7 @@ type CachedReader = Pick<TestReader, 'id' | 'username' | 'get'>
 function withCachedResponses({ id, username, get }: TestReader): CachedReader {
   const responses = new Map<string, Promise<unknown>>()
   return {
-    id,
-    username,
+    id, username,
     get: <T>(path: string) => {
       const response = responses.get(path) ?? get(path)
       responses.set(path, response)
