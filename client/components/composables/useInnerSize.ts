@@ -6,12 +6,12 @@ export function useInnerSize(element: Readonly<Ref<HTMLElement | null>>) {
   const width = ref(0)
   const height = ref(0)
 
-  function measure() {
+  function updateSize() {
     width.value = element.value?.clientWidth ?? 0
     height.value = element.value?.clientHeight ?? 0
   }
-  onMounted(measure)
-  useResizeObserver(element, measure)
+  onMounted(updateSize)
+  useResizeObserver(element, updateSize)
 
   return { width, height }
 }

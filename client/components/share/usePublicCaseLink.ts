@@ -27,8 +27,8 @@ export function usePublicCaseLink() {
   const createNewLink = () => call('POST /share-link')
   const disableLink = () => call('DELETE /share-link')
   const { busy, run: changeLink } = useAction(async (sendChange: typeof createNewLink, successMessage?: MessageKey) => {
-    const changesBeforeResponse = {}
-    await record.change(changesBeforeResponse, sendChange)
+    const noOptimisticChange = {}
+    await record.change(noOptimisticChange, sendChange)
     copyFailures.value = 0
     if (successMessage) ui.toast(successMessage, 'info')
   }, {

@@ -7,8 +7,7 @@ type LabelledCount = Pick<ChartBar, 'label' | 'name'> & { count: number }
 export function barsFromCounts(counts: readonly LabelledCount[]): ChartBar[] {
   const latestIndex = lastNonZeroIndex(counts.map(({ count }) => count))
   return counts.map(({ count, ...names }, index) => {
-    const countAsText = undefined // If undefined, the chart shows the count.
-    const textAboveBar = count > 0 ? countAsText : ''
+    const textAboveBar = count > 0 ? undefined : '' // If undefined, the chart shows the count.
     const colour = index === latestIndex ? 'var(--brand)' : 'var(--pri)'
     return { ...names, values: [count], top: textAboveBar, colors: [colour] }
   })

@@ -25,7 +25,7 @@ export interface BadgeCardModel {
 export const drawBadgeCard = (
   model: BadgeCardModel, format: ShareFormat, theme: ShareThemeId, scale: number, label: string,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
+  renderShareCard({ format, theme, scale, label, draw: card => drawContent(card, model) })
 
 // Sizes in design units. The baseline and line height of the title are relative to its font size.
 const discRingWidth = 6
@@ -37,7 +37,7 @@ const dateLayout = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline
 const minGap = 6
 const maxGap = 36
 
-async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, model: BadgeCardModel) {
+async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContext, model: BadgeCardModel) {
   ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
   const { discSize, titleSize, factLines, levelSteps, gap } = calculateLayout(ctx, model, height)

@@ -26,7 +26,7 @@ export interface FinishedCardModel {
 export const drawFinishedCard = (
   model: FinishedCardModel, format: ShareFormat, theme: ShareThemeId, scale: number,
 ): Promise<HTMLCanvasElement> =>
-  renderShareCard({ format, theme, scale, label: model.label, draw: card => draw(card, model) })
+  renderShareCard({ format, theme, scale, label: model.label, draw: card => drawContent(card, model) })
 
 const sizesByShape = {
   tall: { cover: 126, title: 42, maxTitleLines: 2, quote: 24, maxQuoteLines: 3 },
@@ -55,7 +55,7 @@ interface TextBlock {
 
 const blockHeight = ({ lines, size, lineHeight }: TextBlock) => lineHeight * size * lines.length
 
-async function draw({ ctx, u: toPixels, height, palette }: CardDrawContext, model: FinishedCardModel) {
+async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContext, model: FinishedCardModel) {
   const { book, rating, figures } = model
   ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'

@@ -29,16 +29,16 @@ export function useShelfList() {
   const clearFilters = () => { filters.value = noFilters() }
 
   const sortedBooks = computed(() => sortBooks(books.value, sort.value, tab.value, locale.value))
-  const shown = computed(() => filterBooks(sortedBooks.value, filters.value, tab.value))
+  const filteredBooks = computed(() => filterBooks(sortedBooks.value, filters.value, tab.value))
 
   const view = computed(() => {
     if (loadState.value === 'failed') return 'failed'
     if (loadState.value !== 'loaded') return 'waiting'
     if (!books.value.length) return 'empty'
-    return shown.value.length ? 'books' : 'unmatched'
+    return filteredBooks.value.length ? 'books' : 'unmatched'
   })
 
-  return { tab, books, countOf, load, sort, filters, filterCount, clearFilters, shown, view }
+  return { tab, books, countOf, load, sort, filters, filterCount, clearFilters, filteredBooks, view }
 }
 
 /** Loads the books of the current tab, and remembers the result for each tab. */

@@ -13,18 +13,18 @@ export function useFittedCaseSize(body: ElementRef, area: ElementRef) {
   const screenClass = useScreenClass()
   const fittedSize = ref(caseSize(referenceCaseWidth))
 
-  function measure() {
+  function updateFittedSize() {
     if (!body.value || !area.value) return
     const size = sizeFor(screenClass.value, body.value, area.value)
     const hasChanged = size.w !== fittedSize.value.w || size.h !== fittedSize.value.h
     if (hasChanged) fittedSize.value = size
   }
 
-  onMounted(measure)
-  useResizeObserver([body, area], measure)
+  onMounted(updateFittedSize)
+  useResizeObserver([body, area], updateFittedSize)
   watch(screenClass, async () => {
     await nextTick()
-    requestAnimationFrame(measure)
+    requestAnimationFrame(updateFittedSize)
   })
 
   return fittedSize

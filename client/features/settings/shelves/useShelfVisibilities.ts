@@ -13,7 +13,7 @@ export function useShelfVisibilities() {
   const load = () => record.load().catch(ui.apiError)
 
   /** Changes the visibility of a shelf. Null gives it the visibility of the bookcase again. */
-  function change({ key, id }: ShelfLevel, level: Visibility | null) {
+  function changeVisibility({ key, id }: ShelfLevel, level: Visibility | null) {
     const currentPrivacy = shelfPrivacy.value
     if (!currentPrivacy) return
     const group = key === 'custom' ? 'custom' : 'builtin'
@@ -30,5 +30,5 @@ export function useShelfVisibilities() {
       })
   }
 
-  return { shelfPrivacy, load, change }
+  return { shelfPrivacy, load, changeVisibility }
 }

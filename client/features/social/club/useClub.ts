@@ -53,7 +53,7 @@ export function useClub(id: Id) {
 /** Loads a club, and keeps it current while its page is open. */
 function useClubRecord(id: Id) {
   const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
-    call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh })
+    call('GET /social/clubs/:id', { params: { id }, query: { today: dayKey() } }), { refresh: refreshClub })
   const handleLoadError = useLoadErrorHandler(club)
   /** Whether the reader is leaving the club. Updates are ignored then. */
   const isLeaving = ref(false)
@@ -71,7 +71,7 @@ function useClubRecord(id: Id) {
     }
   }
   const load = () => tryToLoad(handleLoadError)
-  async function refresh() {
+  async function refreshClub() {
     if (!gone.value) await tryToLoad(ignoreApiError)
   }
 
@@ -83,8 +83,8 @@ function useClubRecord(id: Id) {
 
   onMounted(load)
   useLiveStream({
-    message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
-    update: refresh,
+    message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refreshClub() },
+    update: refreshClub,
   })
 
   return { club, failed, gone, isLeaving, load, markAsGone }

@@ -58,8 +58,9 @@ export function usePerson(username: string) {
 /** Loads a profile, and keeps it current while its page is open. */
 function useProfileRecord(username: string) {
   const social = useSocialStore()
-  const record = serverRecord(() =>
-    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh })
+  const fetchProfile = () =>
+    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } })
+  const record = serverRecord(fetchProfile, { refresh: refreshProfile })
   /** Whether there is no such person, or they are hidden from the reader. */
   const missing = ref(false)
 
@@ -77,12 +78,12 @@ function useProfileRecord(username: string) {
   const load = () => loadOrThrow().catch(handleLoadError)
   void load()
 
-  function refresh() {
+  function refreshProfile() {
     const { idBeingBlocked } = social
     const isBeingBlocked = idBeingBlocked === profile.value?.person.id
     if (!isBeingBlocked) loadOrThrow().catch(ignoreApiError)
   }
-  useLiveStream({ update: refresh })
+  useLiveStream({ update: refreshProfile })
 
   return { record, missing, loadOrThrow, load }
 }
