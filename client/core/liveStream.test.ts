@@ -70,7 +70,7 @@ test('all subscribers share one connection', async () => {
   off()
 })
 
-test('reconnects after a lost connection, with growing delays', async () => {
+test('reconnects with growing delays after a lost connection', async () => {
   const update = vi.fn()
   const { live } = listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')

@@ -8,7 +8,7 @@ import {
 
 const token = 'abcDEF1234567890abcDEF'
 
-test('returns the link to a public bookcase in full and without the protocol', () => {
+test('returns a full and a short link to a public bookcase', () => {
   const { url, short } = publicCaseUrls(token)
   expect(url).toBe(`${location.origin}/k/${token}`)
   expect(short).toBe(`${location.host}/k/${token}`)

@@ -96,7 +96,7 @@ test('the language that was chosen last wins, even if an earlier one loads later
   expect(locale.value).toBe('en')
 })
 
-test('a language that fails to load leaves the current one in place', async () => {
+test('keeps the current language if the new one fails to load', async () => {
   await setLocale('pl')
   await expect(setLocale('de')).rejects.toThrow('No connection')
   expect(locale.value).toBe('pl')

@@ -104,7 +104,7 @@ function updateAppError(to: RouteLocationNormalized, from: RouteLocationNormaliz
 
 /**
  * All tabs of a browser share one sign-in session. If the reader changes in another tab, this one would show and change
- * the wrong data, or still ask for a sign-in.
+ * the wrong data, or still show the sign-in page.
  */
 function followReaderOfOtherTabs() {
   const auth = useAuthStore()

@@ -196,7 +196,7 @@ test('a changed status moves the book to its shelf at once, and back if the chan
   expect(shown()).toEqual(['newabc', 'z', 'b', { ...counts, tbr: 4 }])
 })
 
-test('counts follow a status that was changed on another device', async () => {
+test('updates the number of books on each shelf when another device changes a status', async () => {
   const { server, shelf } = await openShelf()
   const counts = { tbr: 2, read: 1, mine: 1 }
   server.rules['GET /shelf/books?tab=mine'] = { items: [book('b', null)], counts }

@@ -15,11 +15,11 @@ export function shelfKey({ key, id, ref }: Pick<ShelfEntry, 'key' | 'id' | 'ref'
   return key === 'custom' ? id ?? ref ?? '' : key
 }
 
-/** Converts a book of a shared bookcase, as signed-in readers see it, for the bookcase components. */
+/** Converts a book that a signed-in reader sees in a shared bookcase, for use in the bookcase components. */
 export const shelfItemUserBook = (item: MemberItem, index: number): UserBook =>
   toUserBook(item, `s${index}`, item.book)
 
-/** Converts a book of a shared bookcase, as guests see it. Its cover is requested by its index in the list. */
+/** Converts a book that a guest sees in a shared bookcase. Its cover is requested by its index in the list. */
 export function publicItemUserBook(item: PublicItem, index: number, token?: string | null): UserBook {
   const id = `p${index}`
   const version = item.coverVersion ? `?v=${item.coverVersion}` : ''

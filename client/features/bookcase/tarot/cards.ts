@@ -32,5 +32,5 @@ export const tarotCardId = ({ set, n }: TarotCard) => `${set}.${n}`
 /** Cards whose letter or colour is chosen from the reader's books. */
 export const letterCard = 'extra.19'
 export const colourCard = 'extra.22'
-/** Card that asks for a paused or DNF book, which isn't on the TBR. */
+/** Card that requires a paused or DNF book, which isn't on the TBR. */
 export const putDownCard = 'chance.14'

@@ -2,7 +2,7 @@ import { hexToRgb, isColour, type Rgb } from '@contract/colours'
 import type { Colour, UserBook } from '@contract/records'
 import { linearLight } from '@/utils/covers/colours'
 
-/** Colours that a card can ask for. If two are equally close, the first one counts. */
+/** Colours that a card can require. If two are equally close, the first one counts. */
 export const tarotColours = {
   red: '#A8323A',
   orange: '#D9823F',

@@ -74,7 +74,7 @@ function useSelectedChallenge(active: ChallengesRef, completedOrExpired: Challen
   const selectedChallenge = useChallenge(() => selectedId.value ?? '')
   watch(idInSidePanel, id => {
     if (!id) return
-    // Keep the challenge selected when it is completed and moves in the list.
+    // Keep the challenge selected when it is completed and moves to another place in the list.
     select(id)
     void selectedChallenge.load()
   }, { immediate: true })

@@ -10,7 +10,7 @@ const noOpenPart = null
 
 interface TopicChoice {
   readId: Id
-  /** Topic that the page asks for. Null follows the reader's chapter. */
+  /** Topic that the page has requested. Null follows the reader's chapter. */
   requestedTopic: () => number | null
   /** Whether to show the general conversation instead of none. Set it if the thread has no button that opens it. */
   fallBackToGeneral?: boolean

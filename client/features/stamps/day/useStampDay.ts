@@ -14,7 +14,7 @@ export function useStampDay(date: Day, leave: () => void) {
   const ui = useUiStore()
   const { value: day, load: loadOrThrow } = serverRecord(() => stamps.day(date))
   const cachedDay = computed(() => stamps.months[date.slice(0, 7)]?.days.find(cardDay => cardDay.date === date))
-  /** Whether the reader can choose the book of the stamp. Days off and days with too little reading have none. */
+  /** Whether the reader can choose the book of the stamp. Days off and days with too little reading show no book. */
   const canChooseBook = computed(() => {
     if (!day.value) return !cachedDay.value || cachedDay.value.state === 'stamp'
     const isDayOff = day.value.kind === 'freeze'

@@ -18,13 +18,13 @@ import type { DetailRow } from './blocks'
 import { drawCompareStatsCard, type CompareShareModel } from './compareCard'
 import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
 
-/** Returns what the URL asks to share. In the URL of a comparison, `kind` can also be a filter, such as fiction. */
+/** Returns what to share according to the URL. In the URL of a comparison, `kind` can also be a filter, such as fiction. */
 function shareKind({ kind }: RouteQuery, hasSides: boolean): 'month' | 'all' | 'compare' {
   if (hasSides || kind === 'compare') return 'compare'
   return kind === 'all' ? 'all' : 'month'
 }
 
-/** Picture for which the URL asks: a month, all time, or a comparison. */
+/** Share picture that the URL selects: a month, all time, or a comparison. */
 export function useShareStats() {
   const { query } = useRoute()
   const { t, num, genre, percent, monthTitle } = useStatsFormat()
