@@ -18,7 +18,7 @@ import type { DetailRow } from './blocks'
 import { drawCompareStatsCard, type CompareShareModel } from './compareCard'
 import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
 
-/** Returns what to share according to the URL. In the URL of a comparison, `kind` can also be a filter, such as fiction. */
+/** Returns what the URL selects for sharing. For comparisons, its `kind` can also be a filter, such as fiction. */
 function shareKind({ kind }: RouteQuery, hasSides: boolean): 'month' | 'all' | 'compare' {
   if (hasSides || kind === 'compare') return 'compare'
   return kind === 'all' ? 'all' : 'month'
