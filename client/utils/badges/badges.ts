@@ -37,8 +37,8 @@ export const latestEarnedLevel = ({ levels }: Pick<Achievement, 'levels'>): Achi
   entryWithMaximum(levels, level => level.earnedAt)
 
 /** Returns the key of the latest badge that the reader hasn't seen yet. */
-export function newestFreshBadge(badges: readonly Achievement[], freshKeys: ReadonlySet<string>): string | null {
-  const unseenBadges = badges.filter(({ key }) => freshKeys.has(key))
+export function newestFreshBadge(badges: readonly Achievement[], unseenKeys: ReadonlySet<string>): string | null {
+  const unseenBadges = badges.filter(({ key }) => unseenKeys.has(key))
   return entryWithMaximum(unseenBadges, badge => latestEarnedLevel(badge)?.earnedAt)?.key ?? null
 }
 
