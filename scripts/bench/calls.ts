@@ -2,73 +2,54 @@ import { sql } from 'drizzle-orm'
 import { firstRow, type Db } from '../../server/db'
 import { localToday } from '../demo/index'
 
+const fixedPaths = [
+  '/me', '/me/security', '/me/sessions', '/me/notifications', '/me/privacy', '/me/warning-prefs', '/home/books',
+  '/library', '/shelf/settings', '/shelves', '/privacy/shelves', '/share-link', '/share-link/preview', '/stats/all',
+  '/stats/count', '/social/invitations/count', '/social/friends', '/me/blocks', '/me/export', '/imports',
+]
+const pathsWithToday = [
+  '/streak', '/stamps/collection', '/challenges', '/challenges/season', '/achievements', '/social/overview',
+  '/social/find', '/me/share',
+]
+
 /** Returns the paths of read requests. Most of their parameters refer to the reader's own records. */
 export async function benchmarkRequests(db: Db, username: string): Promise<Record<string, string>> {
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
-  const {
-    bookId, workId, unreadWorkId, reviewedBookId, authorId, challengeId, friendId, friendName, readId, clubId,
-    shareToken,
-  } = await findRequestParameters(db, username)
+  const parameters = await findRequestParameters(db, username)
   return {
-    'GET /me': '/me',
-    'GET /me/security': '/me/security',
-    'GET /me/sessions': '/me/sessions',
-    'GET /me/notifications': '/me/notifications',
-    'GET /me/privacy': '/me/privacy',
-    'GET /me/warning-prefs': '/me/warning-prefs',
+    ...Object.fromEntries(fixedPaths.map(path => [`GET ${path}`, path])),
+    ...Object.fromEntries(pathsWithToday.map(path => [`GET ${path}`, `${path}?today=${today}`])),
     'GET /home': `/home?date=${today}`,
-    'GET /home/books': '/home/books',
-    'GET /library': '/library',
-    'GET /library/:id': `/library/${bookId}`,
-    'GET /library/:id/review': `/library/${reviewedBookId}/review`,
+    'GET /library/:id': `/library/${parameters.bookId}`,
+    'GET /library/:id/review': `/library/${parameters.reviewedBookId}/review`,
     'GET /goals/plan': `/goals/plan?year=${year}&today=${today}`,
-    'GET /streak': `/streak?today=${today}`,
-    'GET /shelf/settings': '/shelf/settings',
     'GET /shelf/books': '/shelf/books?tab=read',
-    'GET /shelves': '/shelves',
-    'GET /privacy/shelves': '/privacy/shelves',
-    'GET /share-link': '/share-link',
-    'GET /share-link/preview': '/share-link/preview',
-    'GET /k/:token': `/k/${shareToken}`,
-    'GET /public/k/:token': `/public/k/${shareToken}`,
+    'GET /k/:token': `/k/${parameters.shareToken}`,
+    'GET /public/k/:token': `/public/k/${parameters.shareToken}`,
     'GET /books/search': '/books/search?q=quiet%20harbour',
     'GET /books/search, mistyped': '/books/search?q=wuthering%20hieghts',
-    'GET /books/:id': `/books/${workId}`,
-    'GET /books/:id/covers': `/books/${workId}/covers`,
-    'GET /authors/:id': `/authors/${authorId}`,
+    'GET /books/:id': `/books/${parameters.workId}`,
+    'GET /books/:id/covers': `/books/${parameters.workId}/covers`,
+    'GET /authors/:id': `/authors/${parameters.authorId}`,
     'GET /stats/month': `/stats/month?month=${month}&today=${today}`,
     'GET /stats/year': `/stats/year?year=${year}&today=${today}`,
-    'GET /stats/all': '/stats/all',
-    'GET /stats/count': '/stats/count',
-    'GET /stats/compare': `/stats/compare?a=year:${year}&b=friend:${friendName}&today=${today}`,
+    'GET /stats/compare': `/stats/compare?a=year:${year}&b=friend:${parameters.friendName}&today=${today}`,
     'GET /stats/year-review': `/stats/year-review?year=${year}&today=${today}`,
     'GET /stamps': `/stamps?month=${month}&today=${today}`,
-    'GET /stamps/collection': `/stamps/collection?today=${today}`,
     'GET /stamps/:date': `/stamps/${today}`,
     'GET /top5/:year': `/top5/${year}`,
     'GET /recap': `/recap?date=${today}&from=${year}-01-01&today=${today}`,
-    'GET /challenges': `/challenges?today=${today}`,
-    'GET /challenges/season': `/challenges/season?today=${today}`,
-    'GET /challenges/:id': `/challenges/${challengeId}?today=${today}`,
-    'GET /achievements': `/achievements?today=${today}`,
-    'GET /social/overview': `/social/overview?today=${today}`,
-    'GET /social/invitations/count': '/social/invitations/count',
-    'GET /social/find': `/social/find?today=${today}`,
+    'GET /challenges/:id': `/challenges/${parameters.challengeId}?today=${today}`,
     'GET /social/people': '/social/people?q=reader',
-    'GET /social/friends': '/social/friends',
-    'GET /social/users/:username': `/social/users/${friendName}?today=${today}`,
-    'GET /social/reads/:id': `/social/reads/${readId}?today=${today}`,
-    'GET /social/reads/:id/messages': `/social/reads/${readId}/messages?topic=0`,
-    'GET /social/together/:userId': `/social/together/${friendId}?year=${year}`,
-    'GET /social/clubs/:id': `/social/clubs/${clubId}?today=${today}`,
-    'GET /me/share': `/me/share?today=${today}`,
-    'GET /me/blocks': '/me/blocks',
+    'GET /social/users/:username': `/social/users/${parameters.friendName}?today=${today}`,
+    'GET /social/reads/:id': `/social/reads/${parameters.readId}?today=${today}`,
+    'GET /social/reads/:id/messages': `/social/reads/${parameters.readId}/messages?topic=0`,
+    'GET /social/together/:userId': `/social/together/${parameters.friendId}?year=${year}`,
+    'GET /social/clubs/:id': `/social/clubs/${parameters.clubId}?today=${today}`,
     'GET /discover': '/discover?season=winter&lang=en',
     'GET /discover/bestsellers': '/discover/bestsellers?lang=en',
-    'GET /discover/why/:workId': `/discover/why/${unreadWorkId}`,
-    'GET /me/export': '/me/export',
-    'GET /imports': '/imports',
+    'GET /discover/why/:workId': `/discover/why/${parameters.unreadWorkId}`,
   }
 }
 

@@ -1,10 +1,6 @@
-import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
-import { loadStarterCatalogue } from '../../server/books/starter'
-import { openDatabase, type Db } from '../../server/db'
-import { vacuumTables } from '../../server/db/maintenance'
-import { migrate } from '../../server/db/migrate'
-import { rankBestsellers } from '../../server/discover/bestsellers'
+import type { Db } from '../../server/db'
+import { createDatabase } from '../demo/database'
 import { addFriends, addGoalsAndShelves, addSharedReads } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
@@ -18,14 +14,8 @@ export const typicalReader = 'reader2'
 
 /** Creates a database with many readers in an empty folder. */
 export async function createBenchmarkData(folder: string) {
-  const database = await openDatabase({ folder: join(folder, 'db') })
-  await migrate(database)
-  await loadStarterCatalogue(database.db)
   const steps = [addWorks, addReaders, addLibraries, addSessions, addFriends, addGoalsAndShelves, addSharedReads]
-  for (const addData of steps) await database.db.transaction(addData)
-  await rankBestsellers(database)
-  await vacuumTables({ db: database.db, config: {} })
-  await database.close()
+  await createDatabase(folder, async db => { for (const addData of steps) await db.transaction(addData) })
 }
 
 const adjectives = 'quiet last golden broken silent crooked hidden burning distant hollow gentle wild forgotten narrow paper crimson restless bitter frozen borrowed'.split(' ')
@@ -39,12 +29,14 @@ const wordAt = (words: string[], index: string) =>
 
 /** Adds works whose titles share words with hundreds of others, as real titles do. */
 async function addWorks(tx: Db) {
+  const pairCount = adjectives.length * nouns.length
+  const titleCount = pairCount * places.length
   await tx.execute(sql`
     create temp table new_works on commit drop as
     select gen_random_uuid() as id, abs(hashint4(number)) as hash,
-      'The ' || initcap(${wordAt(adjectives, 'number')}) || ' ' || initcap(${wordAt(nouns, 'number / 20')})
-        || ' of ' || ${wordAt(places, 'number / 400')}
-        || case when number >= 8000 then ', Part ' || number / 8000 else '' end as title,
+      'The ' || initcap(${wordAt(adjectives, 'number')}) || ' ' || initcap(${wordAt(nouns, `number / ${adjectives.length}`)})
+        || ' of ' || ${wordAt(places, `number / ${pairCount}`)}
+        || case when number >= ${titleCount} then ', Part ' || number / ${titleCount} else '' end as title,
       initcap(${wordAt(nouns, 'number / 7 % 997')}) || ' ' || initcap(${wordAt(adjectives, 'number / 3 % 991')}) || 'son '
         || chr(65 + number / 17 % 26) || '.' as author
     from generate_series(1, ${size.works} - (select count(*)::int from works)) as number`)
@@ -79,19 +71,21 @@ async function addReaders(tx: Db) {
 
 /** Adds books to the shelves: well-known works to many, and others to a few. */
 async function addLibraries(tx: Db) {
+  const isOneOf900 = sql`abs(hashtext(username || title)) % 900 = 0`
   await tx.execute(sql`
     with chosen_works as (
       select users.id as user_id, work.id as work_id, coalesce(pages, 200) as pages, hash
       from users cross join lateral (
         select works.id, pages, abs(hashtext(username || title)) as hash from works
-        where username = ${heaviestReader} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
+        where username = ${heaviestReader} or cover_id is not null or ${isOneOf900}
         order by hashtext(username || title) limit case username when ${heaviestReader} then ${size.books} else 100 end
       ) work
     ), dated_works as (
-      select *, current_date - hash % ${historyDays} as last_day, hash % 100 as chance from chosen_works
+      select *, current_date - hash % ${historyDays} as last_day, hash % 100 as percentile from chosen_works
     ), books as (
       select *, last_day - 30 as added_on, last_day - 12 as started_on,
-        case when chance < 65 then 'read' when chance < 95 then 'tbr' when chance < 97 then 'reading' else 'dnf' end as status
+        case when percentile < 65 then 'read' when percentile < 95 then 'tbr' when percentile < 97 then 'reading'
+          else 'dnf' end as status
       from dated_works
     )
     insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,

@@ -21,7 +21,7 @@ export async function measureReadRequests(folder: string, usernames: string[], o
   console.log(`\nResident memory: ${Math.round(process.memoryUsage.rss() / 1024 ** 2)} MB`)
 }
 
-async function measureReader({ db, app, recorder }: Benchmark, username: string, onlyPaths: string[]) {
+async function measureReader({ db, app, queriesDuring }: Benchmark, username: string, onlyPaths: string[]) {
   const measuresAllPaths = onlyPaths.length === 0
   const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${await signIn(db, username)}` }
   const requests = Object.entries(await benchmarkRequests(db, username))
@@ -32,11 +32,13 @@ async function measureReader({ db, app, recorder }: Benchmark, username: string,
     const { status } = await sendRequest()
     if (status !== 200) console.log(`${name} returned status ${status}.`)
     const loadBody = async () => (await sendRequest()).arrayBuffer()
-    const queries = await recorder.queriesDuring(loadBody)
+    const queries = await queriesDuring(loadBody)
     table[name] = await measureRequest(loadBody, queries)
     if (!measuresAllPaths) await explainSlowQueries(name, queries)
   }
-  console.log(`\nA reader with ${await countBooks(db, username)} books, in milliseconds`)
+  const { books } = await firstRow<{ books: number }>(db, sql`
+    select count(*)::int as books from user_books join users on users.id = user_id where username = ${username}`) ?? {}
+  console.log(`\nA reader with ${books} books, in milliseconds`)
   console.table(table)
   if (measuresAllPaths) printUnmeasuredPaths(requests.map(([name]) => name))
 }
@@ -49,7 +51,7 @@ async function openApp(folder: string) {
   const { db } = database
   const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
   const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
-  return { db, app, recorder: recordQueries(db) }
+  return { db, app, queriesDuring: recordQueries(db) }
 }
 
 async function signIn(db: Db, username: string): Promise<string> {
@@ -57,12 +59,6 @@ async function signIn(db: Db, username: string): Promise<string> {
   const user = await firstRow<{ id: string }>(db, sql`select id from users where username = ${username}`)
   await db.insert(sessions).values({ userId: user?.id ?? '', tokenHash: hashToken(token), label: 'Bench' })
   return token
-}
-
-async function countBooks(db: Db, username: string): Promise<number | undefined> {
-  const row = await firstRow<{ books: number }>(db, sql`
-    select count(*)::int as books from user_books join users on users.id = user_id where username = ${username}`)
-  return row?.books
 }
 
 function printUnmeasuredPaths(measuredNames: string[]) {
@@ -110,7 +106,7 @@ interface RecordedQuery {
   explain: () => Promise<string>
 }
 
-/** Records the queries of a request, so that they can be measured alone. */
+/** Records all queries. Returns a function that returns those of a request, so that they can be measured alone. */
 function recordQueries(db: Db) {
   const client = (db as unknown as { $client: PGlite }).$client
   const originalQuery = client.query.bind(client)
@@ -125,12 +121,10 @@ function recordQueries(db: Db) {
     })
     return originalQuery(text, values, options)
   }
-  return {
-    async queriesDuring(call: Call): Promise<RecordedQuery[]> {
-      recordedQueries = []
-      await call()
-      return [...recordedQueries]
-    },
+  return async (call: Call): Promise<RecordedQuery[]> => {
+    recordedQueries = []
+    await call()
+    return [...recordedQueries]
   }
 }
 

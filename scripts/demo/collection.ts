@@ -29,7 +29,8 @@ const magazineIssues = magazines.flatMap(({ title, firstYear, issuesPerYear, iss
 
 /** Fills a reader's library up to 5,000 books, as if they had been imported last week. */
 export async function addImportedCollection(tx: Db, userId: string, today: Day) {
-  await addMissingWorks(tx)
+  const missingWorkCount = Math.max(0, collectionSize - await tx.$count(works))
+  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
   const ownBooks = await firstRow<{ count: number }>(tx, sql`
     select count(*)::int as count from user_books where user_id = ${userId} and reread_index = 0`)
   const missingBookCount = collectionSize - (ownBooks?.count ?? 0)
@@ -61,9 +62,4 @@ async function importBooks(tx: Db, userId: string, count: number, importedOn: Da
       case when status = 'read' and has_finish_date then added_on end,
       added_on, case status when 'tbr' then added_on end, true, added_on + time '12:00', ${noonOf(importedOn).toISOString()}
     from books`)
-}
-
-async function addMissingWorks(tx: Db) {
-  const missingWorkCount = Math.max(0, collectionSize - await tx.$count(works))
-  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
 }

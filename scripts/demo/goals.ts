@@ -13,11 +13,7 @@ export async function setGoals(tx: Db, userId: string, { goals = [], joinedDaysA
   const joinedOn = addDays(today, -joinedDaysAgo)
   const yearlyGoals = goals.map((booksPerYear, yearsAgo) => ({ userId, year: thisYear - yearsAgo, booksPerYear }))
   await tx.insert(yearGoals).values(yearlyGoals)
-  await startCountChallenges(tx, userId, yearlyGoals.map(({ year }) => year), joinedOn)
-}
-
-async function startCountChallenges(tx: Db, userId: string, years: number[], joinedOn: Day) {
-  await tx.insert(challenges).values(years.map(year => {
+  await tx.insert(challenges).values(yearlyGoals.map(({ year }) => {
     const usualStart = `${year}-01-02`
     const startedOn = joinedOn > usualStart ? joinedOn : usualStart
     return { userId, year, kind: 'count' as const, createdAt: noonOf(startedOn) }
@@ -28,17 +24,16 @@ async function startCountChallenges(tx: Db, userId: string, years: number[], joi
 export async function startChallenges(tx: Db, userId: string, today: Day) {
   const year = Number(today.slice(0, 4))
   const lastYear = year - 1
-  const { season, start: seasonStart } = seasonOf(today)
-  const secondDayOfSeason = addDays(seasonStart, 1)
+  const { season, start } = seasonOf(today)
+  const secondDayOfSeason = addDays(start, 1)
   const seasonCardStart = noonOf(secondDayOfSeason > today ? today : secondDayOfSeason)
+  const seasonCardYear = seasonCardStart.getFullYear()
   await tx.insert(challenges).values([
     { userId, year: lastYear, kind: 'color', createdAt: noonOf(`${lastYear}-01-03`) },
     { userId, year: lastYear, kind: 'abc', createdAt: noonOf(`${lastYear}-01-03`) },
     { userId, year, kind: 'genre', createdAt: noonOf(`${year}-01-02`) },
     { userId, year, kind: 'abc', createdAt: noonOf(`${year}-01-02`) },
     { userId, year, kind: 'bingo', template: 'classic', createdAt: noonOf(`${year}-01-02`) },
-    {
-      userId, year: seasonCardStart.getFullYear(), kind: 'bingo', template: 'season', season, createdAt: seasonCardStart,
-    },
+    { userId, year: seasonCardYear, kind: 'bingo', template: 'season', season, createdAt: seasonCardStart },
   ])
 }

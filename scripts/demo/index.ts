@@ -1,12 +1,8 @@
-import { join } from 'node:path'
 import { pad } from '@contract/days'
 import type { Day } from '@contract/records'
-import { loadStarterCatalogue } from '../../server/books/starter'
-import { openDatabase, type Db } from '../../server/db'
-import { vacuumTables } from '../../server/db/maintenance'
-import { migrate } from '../../server/db/migrate'
-import { rankBestsellers } from '../../server/discover/bestsellers'
+import type { Db } from '../../server/db'
 import { addImportedCollection } from './collection'
+import { createDatabase } from './database'
 import { setGoals, startChallenges } from './goals'
 import { fillLibrary, markOldBadgesSeen } from './library'
 import { addPerson } from './people'
@@ -15,28 +11,21 @@ import { augusta } from './readers/collector'
 import { mara } from './readers/mara'
 import { arrangeBooks } from './shelves'
 import { addFriends, addRecommendations, addSharedReads } from './society'
-import { addInventedBooks, Catalogue, describeBooks } from './works'
+import { addInventedBooks, describeBooks, readCatalogue } from './works'
 
-/** Today in this machine's time zone. */
 export function localToday(now = new Date()): Day {
   return `${now.getFullYear()}-${pad(now.getMonth() + 1)}-${pad(now.getDate())}`
 }
 
 /** Creates a database with readers who have several years of reading, up to this morning. */
 export async function makeDemo(folder: string) {
-  const database = await openDatabase({ folder: join(folder, 'db') })
-  await migrate(database)
-  await loadStarterCatalogue(database.db)
-  await database.db.transaction(tx => addDemoData(tx, localToday()))
-  await rankBestsellers(database)
-  await vacuumTables({ db: database.db, config: {} })
-  await database.close()
+  await createDatabase(folder, db => db.transaction(tx => addDemoData(tx, localToday())))
 }
 
 async function addDemoData(tx: Db, today: Day) {
   await addInventedBooks(tx)
   await describeBooks(tx)
-  const catalogue = await Catalogue.read(tx)
+  const catalogue = await readCatalogue(tx)
   const userIds = new Map<string, string>()
   for (const reader of readers) userIds.set(reader.username, await addPerson(tx, reader, today))
   const society = { tx, today, catalogue, userIds }
@@ -49,7 +38,7 @@ async function addDemoData(tx: Db, today: Day) {
     const userId = userIds.get(reader.username) ?? ''
     await setGoals(tx, userId, reader, today)
     if (reader === mara) await startChallenges(tx, userId, today)
-    await fillLibrary({ tx, userId, reader, today }, catalogue)
+    await fillLibrary(tx, userId, reader, today, catalogue)
     if (reader === mara) await arrangeBooks(tx, userId, reader, today)
     if (reader === augusta) await addImportedCollection(tx, userId, today)
   }

@@ -20,14 +20,11 @@ export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`
 
 const endOf = ({ startedAt, seconds }: DemoSession) => new Date(startedAt.getTime() + seconds * 1000)
 
-interface LibraryOwner {
+interface DemoLibrary {
   tx: Db
   userId: string
   reader: DemoReader
   today: Day
-}
-
-interface DemoLibrary extends LibraryOwner {
   joinedOn: Day
   readings: Reading[]
   createBook: (title: string, addedOn: Day) => NewBook
@@ -37,11 +34,11 @@ interface DemoLibrary extends LibraryOwner {
  * Fills a reader's library in chronological order, with the clock set to each time, so that stamps and badges are
  * earned on the right days.
  */
-export async function fillLibrary(owner: LibraryOwner, catalogue: Catalogue) {
-  const { userId, reader, today } = owner
+export async function fillLibrary(tx: Db, userId: string, reader: DemoReader, today: Day, catalogue: Catalogue) {
   const joinedOn = addDays(today, -reader.joinedDaysAgo)
   const readings = buildReadingHistory(reader, today, title => catalogue.find(title).pages)
-  const library = { ...owner, joinedOn, readings, createBook: bookFactory(userId, joinedOn, catalogue) }
+  const createBook = bookFactory(userId, joinedOn, catalogue)
+  const library = { tx, userId, reader, today, joinedOn, readings, createBook }
 
   await addImportedBooks(library)
   await addReadings(library)
@@ -128,19 +125,14 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
   const lastReadAt = endOf(last)
   const startedOn = firstDay(reading)
   await tx.insert(userBooks).values({
-    ...book,
-    pageCount,
+    ...book, pageCount, format, rating, startedOn, lastReadAt,
     status: isFinished ? 'read' : 'reading',
-    format,
-    rating,
     progressPage: last.endPage,
     percent: percentOf(last.endPage, pageCount) ?? 0,
     pageBefore: isFinished ? last.startPage : undefined,
     percentBefore: isFinished ? percentOf(last.startPage, pageCount) : undefined,
-    startedOn,
     startedFromTbrOn: book.tbrOn && startedOn,
     finishedOn: isFinished ? last.day : null,
-    lastReadAt,
     updatedAt: lastReadAt,
   })
   await tx.insert(readingLog).values(sessions.map(session => {
@@ -170,7 +162,12 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
   for (const session of readings.flatMap(({ sessions }) => sessions)) {
     sessionsByDay.set(session.day, [...sessionsByDay.get(session.day) ?? [], session])
   }
-  const dayTotals = [...sessionsByDay].map(([day, sessions]) => totalOfDay(day, sessions))
+  const dayTotals = [...sessionsByDay].map(([day, sessions]) => ({
+    day,
+    minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
+    pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
+    progressed: true, userBookId: null, genre: null,
+  }))
   const calendar = new Calendar(new ReadingDays([], [rule]), dayTotals)
   return [...sessionsByDay]
     .filter(([day]) => calendar.earnsStamp(day))
@@ -180,15 +177,6 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
     })
     .sort((a, b) => a.day.localeCompare(b.day))
 }
-
-const totalOfDay = (day: Day, sessions: DemoSession[]) => ({
-  day,
-  minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
-  pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
-  progressed: true,
-  userBookId: null,
-  genre: null,
-})
 
 /** Adds the TBR. Its first book was added last. */
 async function addTbrBooks({ tx, reader, today, createBook }: DemoLibrary, random: SeededRandom) {

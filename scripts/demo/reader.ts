@@ -1,9 +1,6 @@
-import type { DrivenBy, Mood, Pace, Visibility } from '@contract/keys'
-import type { ReviewWarning } from '@contract/records'
-import type { readerSettings } from '../../server/db/schema'
+import type { readerSettings, reviews } from '../../server/db/schema'
 
-// The description of a demo reader. Days, times and pages are calculated from it, backwards from today.
-
+/** The description of a demo reader. Days, times and pages are calculated from it, backwards from today. */
 export interface DemoReader {
   username: string
   name: string
@@ -50,30 +47,18 @@ export interface Track {
   finished?: string
 }
 
-interface CurrentReading {
+export interface CurrentReading {
   title: string
-  page: number
+  /** Last page that was read before today. */
+  lastPage: number
   /** Page count of the reader's copy, if it differs from that of the work. */
   pageCount?: number
   /** Number of reading days so far. By default it follows from the pace. */
-  days?: number
-  thisMorning?: MorningReading
+  dayCount?: number
+  thisMorning?: { pages: number, minutes: number }
 }
 
-export interface MorningReading {
-  pages: number
-  minutes: number
-}
-
-export interface Review {
-  text: string
-  moods?: Mood[]
-  pace?: Pace
-  drivenBy?: DrivenBy
-  warnings?: ReviewWarning[]
-  spoiler?: boolean
-  visibility?: Visibility
-}
+export type Review = Partial<typeof reviews.$inferInsert> & { text: string }
 
 /** Parses lines like `Persuasion 4.5`. Books without a rating end with their title or a dash. */
 export function parseRatedTitles(lines = ''): { title: string, rating: number | null }[] {

@@ -1,10 +1,8 @@
 import { addDays, daysBetween, weekdayOf } from '@contract/days'
 import type { Format } from '@contract/keys'
 import type { Day, Month } from '@contract/records'
-import { parseRatedTitles, type DemoReader, type MorningReading, type Track } from './reader'
+import { parseRatedTitles, type CurrentReading, type DemoReader, type Track } from './reader'
 import { SeededRandom } from './seededRandom'
-
-// Calculates the sessions of a demo reader backwards from today: which book, which pages, and when.
 
 export interface DemoSession {
   day: Day
@@ -34,7 +32,7 @@ function findReadingDays({ username, breaks = [] }: DemoReader, today: Day): Day
   const days = Array.from({ length: maxHistoryDays }, (_, index) => addDays(today, -1 - index))
   return days.filter(day => {
     const daysAgo = daysBetween(day, today)
-    const isInBreak = breaks.some(([start, end]) => daysAgo <= start && daysAgo >= end)
+    const isInBreak = breaks.some(([startDaysAgo, endDaysAgo]) => daysAgo <= startDaysAgo && daysAgo >= endDaysAgo)
     const [month, dayOfMonth] = [day.slice(0, 7), Number(day.slice(8))]
     return !isInBreak && !daysOffInMonth(username, month).includes(dayOfMonth)
   })
@@ -46,13 +44,12 @@ function daysOffInMonth(username: string, month: Month): number[] {
   return [random.integer(1, 14), random.integer(15, 28)]
 }
 
-/** Returns all readings of a reader with their sessions, in no particular order. */
+/** Calculates a reader's readings with their sessions, backwards from today. They are in no particular order. */
 export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (title: string) => number): Reading[] {
   const readingDays = findReadingDays(reader, today)
   const random = new SeededRandom(reader.username)
   return reader.tracks.flatMap((track, trackIndex) => {
-    const { endedDaysAgo = 0 } = track
-    const daysOfTrack = readingDays.filter(day => daysBetween(day, today) > endedDaysAgo)
+    const daysOfTrack = readingDays.filter(day => daysBetween(day, today) > (track.endedDaysAgo ?? 0))
     const options = { reader, track, isMainTrack: trackIndex === 0, today, random }
     return createReadings(booksOfTrack(track, pagesOf), daysOfTrack, options)
   })
@@ -72,11 +69,12 @@ function createReadings(books: TrackBook[], daysNewestFirst: Day[], options: Rea
 }
 
 function createReading(book: TrackBook, days: Day[], options: ReadingOptions): Reading {
-  const { title, rating, pageCount, lastPage, thisMorning } = book
+  const { title, rating, pageCount, lastPage } = book
+  const { track, today, random } = options
   const sessions = createSessions(days, lastPage, options)
-  const morningSession = thisMorning && createMorningSession(options.today, lastPage, thisMorning)
+  const morningSession = createMorningSession(today, book)
   if (morningSession) sessions.push(morningSession)
-  const format = formatOf(options.track, options.random)
+  const format = track.format ?? (random.happens(0.15) ? 'ebook' : 'paper')
   return { title, rating, pageCount, format, isFinished: lastPage === pageCount, sessions }
 }
 
@@ -88,15 +86,9 @@ interface ReadingOptions {
   random: SeededRandom
 }
 
-interface TrackBook {
-  title: string
+interface TrackBook extends CurrentReading {
   rating: number | null
   pageCount: number
-  /** Last page that was read before today. */
-  lastPage: number
-  /** Number of reading days. By default it follows from the pace. */
-  dayCount?: number
-  thisMorning?: MorningReading
 }
 
 /** Returns the books of a track, the latest first. */
@@ -104,29 +96,21 @@ function booksOfTrack({ current, finished }: Track, pagesOf: (title: string) => 
   const finishedBooks = parseRatedTitles(finished).map(({ title, rating }) =>
     ({ title, rating, pageCount: pagesOf(title), lastPage: pagesOf(title) }))
   if (!current) return finishedBooks
-  const { title, page: lastPage, pageCount = pagesOf(title), days: dayCount, thisMorning } = current
-  return [{ title, rating: null, pageCount, lastPage, dayCount, thisMorning }, ...finishedBooks]
+  const pageCount = current.pageCount ?? pagesOf(current.title)
+  return [{ ...current, rating: null, pageCount }, ...finishedBooks]
 }
 
-function formatOf({ format }: Track, random: SeededRandom): Format {
-  return format ?? (random.happens(0.15) ? 'ebook' : 'paper')
-}
-
-/** Returns the session of this morning. Shortly after midnight there is none, since it would have begun yesterday. */
-function createMorningSession(
-  today: Day, startPage: number, { pages, minutes }: MorningReading,
-): DemoSession | undefined {
-  const seconds = minutes * 60 + 12
+/** Returns this morning's session. Shortly after midnight there is none, since it would have begun yesterday. */
+function createMorningSession(today: Day, { lastPage, thisMorning }: TrackBook): DemoSession | undefined {
+  if (!thisMorning) return undefined
+  const seconds = thisMorning.minutes * 60 + 12
   const usualStart = new Date(`${today}T07:40:00`).getTime()
   const latestStart = Date.now() - seconds * 1000
   const startedAt = new Date(Math.min(usualStart, latestStart))
   const beganYesterday = startedAt < new Date(`${today}T00:00:00`)
   if (beganYesterday) return undefined
-  return { day: today, startedAt, seconds, startPage, endPage: startPage + pages, timed: true }
+  return { day: today, startedAt, seconds, startPage: lastPage, endPage: lastPage + thisMorning.pages, timed: true }
 }
-
-const pagesPerMinute = 0.8
-const audioPagesPerMinute = 0.55
 
 function createSessions(days: Day[], pages: number, options: ReadingOptions): DemoSession[] {
   const { track: { hour }, random } = options
@@ -154,19 +138,19 @@ function distributePages(pages: number, weights: number[]): number[] {
 
 /** Returns how long a session takes. Almost every day, the reader spends the minimum time on the main book. */
 function chooseMinutes(pageCount: number, { reader, track, isMainTrack, random }: ReadingOptions): number {
-  const averageSpeed = track.format === 'audio' ? audioPagesPerMinute : pagesPerMinute
-  const minutesForPages = pageCount / (averageSpeed * random.between(0.85, 1.15))
+  const pagesPerMinute = track.format === 'audio' ? 0.55 : 0.8
+  const minutesForPages = pageCount / (pagesPerMinute * random.between(0.85, 1.15))
   const reachesDailyMinimum = isMainTrack && !random.happens(0.03)
   const shortestSession = reachesDailyMinimum ? reader.minMinutes + random.integer(0, 6) : 4
   return Math.max(shortestSession, minutesForPages)
 }
 
 /** Returns a time near the usual hour, or sometimes in the morning at weekends, and rarely late at night. */
-function chooseStartTime(day: Day, usualHour: number, seconds: number, random: SeededRandom): Date {
+function chooseStartTime(day: Day, usualHour: number, durationSeconds: number, random: SeededRandom): Date {
   let plannedHour = usualHour
   if (isWeekend(day) && random.happens(0.4)) plannedHour = 9.5
   else if (usualHour > 20 && random.happens(0.08)) plannedHour = 22.3
-  const latestHour = 23.9 - seconds / 3600 // The session must end before midnight.
+  const latestHour = 23.9 - durationSeconds / 3600 // The session must end before midnight.
   const startHour = Math.min(latestHour, plannedHour + random.between(-0.6, 0.8))
   const startedAt = new Date(`${day}T00:00:00`)
   startedAt.setMinutes(startHour * 60, random.integer(0, 59))

@@ -19,8 +19,8 @@ export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, track
     const createdAt = noonOf(addDays(today, -300 + 40 * index))
     await addCustomShelf(tx, { userId, name, createdAt }, titles.map(findBookId))
   }
-  const currentTitles = tracks.flatMap(({ current }) => current ? [current.title] : [])
-  await addHomeBooks(tx, userId, currentTitles.slice(0, 2).map(findBookId))
+  const homeBookIds = tracks.flatMap(({ current }) => current ? [findBookId(current.title)] : []).slice(0, 2)
+  await tx.insert(homeBooks).values(homeBookIds.map((userBookId, place) => ({ userId, place, userBookId })))
   await saveTop5Lists(tx, userId, booksByRating, Number(today.slice(0, 4)))
   await arrangeByColour(tx, userId, booksByRating.filter(({ status }) => status === 'read'))
 }
@@ -38,10 +38,6 @@ async function addCustomShelf(tx: Db, newShelf: typeof customShelves.$inferInser
   const [shelf] = await tx.insert(customShelves).values(newShelf).returning()
   const shelfId = shelf?.id ?? ''
   await tx.insert(shelfBooks).values(bookIds.map((userBookId, place) => ({ shelfId, place, userBookId })))
-}
-
-async function addHomeBooks(tx: Db, userId: string, bookIds: string[]) {
-  await tx.insert(homeBooks).values(bookIds.map((userBookId, place) => ({ userId, place, userBookId })))
 }
 
 /** Saves the five best books of each past year. */

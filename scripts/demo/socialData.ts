@@ -15,13 +15,13 @@ export interface DemoSharedRead {
   /** User names. The first reader invited the others. */
   joined: string[]
   invited?: string[]
-  talk?: Message[]
+  conversation?: Message[]
 }
 
 export const buddyReads: DemoSharedRead[] = [
   {
     kind: 'buddy', title: 'Jane Eyre', chapters: 38, chaptersPerWeek: 6, startsInWeeks: -2, joined: ['demo', 'sophie'],
-    talk: [
+    conversation: [
       [0, 'demo', 15, '20:12', 'Thirty-eight chapters, six a week. Tea is on you.'],
       [0, 'sophie', 15, '20:15', 'Deal. I’ve never read it. I know there’s something in the attic, everybody knows that, please pretend I don’t.'],
       [0, 'demo', 15, '20:16', 'What attic?'],
@@ -47,7 +47,7 @@ export const buddyReads: DemoSharedRead[] = [
   {
     kind: 'buddy', title: 'The Hound of the Baskervilles', chapters: 15, chaptersPerWeek: 5, startsInWeeks: -13,
     joined: ['jonas', 'demo', 'tomek'],
-    talk: [
+    conversation: [
       [0, 'jonas', 93, '19:02', 'One moor, three readers. I’ll do the voice of Holmes, I have been practising since I was nine.'],
       [0, 'tomek', 93, '19:20', 'Then I’m the fog.'],
       [0, 'demo', 93, '19:41', 'I’m the dog, obviously.'],
@@ -67,12 +67,12 @@ export const buddyReads: DemoSharedRead[] = [
   },
   {
     kind: 'buddy', title: 'Os Maias', chapters: 18, chaptersPerWeek: 3, startsInWeeks: 1, joined: ['ines'], invited: ['demo'],
-    talk: [[0, 'ines', 1, '13:05', 'Mara, está na tua pilha há três anos. É agora.']],
+    conversation: [[0, 'ines', 1, '13:05', 'Mara, está na tua pilha há três anos. É agora.']],
   },
   {
     kind: 'buddy', title: 'The Time Machine', chapters: 12, chaptersPerWeek: 6, startsInWeeks: 1, joined: ['sophie'],
     invited: ['newcomer'],
-    talk: [[0, 'sophie', 1, '17:40', 'Twelve short chapters, a good one to start with. Are you in, Finn?']],
+    conversation: [[0, 'sophie', 1, '17:40', 'Twelve short chapters, a good one to start with. Are you in, Finn?']],
   },
 ]
 
@@ -97,7 +97,7 @@ export const clubs: DemoClub[] = [
       {
         kind: 'club', title: 'A Room with a View', chapters: 27, chaptersPerWeek: 7, startsInWeeks: -8,
         joined: ['demo', 'ines', 'sophie', 'daan'],
-        talk: [
+        conversation: [
           [0, 'demo', 62, '19:30', 'Welcome! The rules: seven chapters a week, no hurry, and whoever hates the book says so.'],
           [0, 'sophie', 62, '19:52', 'And there is cake when we finish. I read that somewhere in the rules.'],
           [1, 'ines', 48, '17:45', 'Promised a view, given a courtyard. Every holiday of my life.'],
@@ -112,7 +112,7 @@ export const clubs: DemoClub[] = [
       {
         kind: 'club', title: 'The Enchanted April', chapters: 28, chaptersPerWeek: 7, startsInWeeks: -1, joined: ['demo', 'ines', 'daan'],
         invited: ['sophie', 'jonas'],
-        talk: [
+        conversation: [
           [0, 'demo', 12, '19:08', 'Book two! Best read next to a radiator.'],
           [0, 'ines', 12, '19:40', 'Wistaria and sunshine. It has rained here for nine days.'],
           [0, 'sophie', 11, '18:22', 'I’m up to my ears in Jane Eyre. Save me a chair in the garden?'],
@@ -132,7 +132,7 @@ export const clubs: DemoClub[] = [
     reads: [{
       kind: 'club', title: 'Tod in Strandkorb 14', chapters: 31, chaptersPerWeek: 8, startsInWeeks: -1, joined: ['jonas'],
       invited: ['collector', 'demo', 'tomek'],
-      talk: [[0, 'jonas', 6, '22:40', 'One body, one beach chair, one chapter before every stop. All aboard.']],
+      conversation: [[0, 'jonas', 6, '22:40', 'One body, one beach chair, one chapter before every stop. All aboard.']],
     }],
   },
 ]

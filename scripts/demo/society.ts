@@ -1,10 +1,7 @@
 import { addDays, mondayOf } from '@contract/days'
 import type { Day } from '@contract/records'
 import type { Db } from '../../server/db'
-import {
-  clubMembers, clubs, friendRequests, friendships, groupReads, messageMarks, messages, pollOptions, polls, pollVotes,
-  readMembers, recommendations,
-} from '../../server/db/schema'
+import { clubMembers, clubs, friendRequests, friendships, groupReads, messageMarks, messages, pollOptions, polls, pollVotes, readMembers, recommendations } from '../../server/db/schema'
 import * as socialData from './socialData'
 import type { DemoClub, Message, DemoSharedRead } from './socialData'
 import type { Catalogue } from './works'
@@ -31,8 +28,6 @@ const idOf = ({ userIds }: Society, username: string): string => {
 /** Returns a time of day, noon by default, on an earlier day. */
 const timeDaysAgo = ({ today }: Society, daysAgo: number, time = '12:00') =>
   new Date(`${addDays(today, -daysAgo)}T${time}:00`)
-
-const minutesAfter = (date: Date, minutes: number) => new Date(date.getTime() + minutes * 60_000)
 
 export async function addFriends(society: Society) {
   const { tx } = society
@@ -66,46 +61,41 @@ async function addClub(society: Society, club: DemoClub) {
   const { name, visibility, foundedDaysAgo, members, invited = [], reads, poll } = club
   const createdAt = timeDaysAgo(society, foundedDaysAgo, '19:00')
   const { id: clubId } = onlyRow(await society.tx.insert(clubs).values({ name, visibility, createdAt }).returning())
-  const ownerId = idOf(society, members[0] ?? '')
-  const laterInvitation = { ownerId, invitedAt: timeDaysAgo(society, Math.min(foundedDaysAgo, 9)) }
+  const [owner = ''] = members
+  const laterInvitation = timeDaysAgo(society, Math.min(foundedDaysAgo, 9))
   await society.tx.insert(clubMembers).values([
-    ...joinedMembers(society, members, { ownerId, invitedAt: createdAt, minutesApart: 9 }),
-    ...invitedMembers(society, invited, laterInvitation),
+    ...joinedMembers(society, members, { owner, invitedAt: createdAt, minutesApart: 9 }),
+    ...invitedMembers(society, invited, { owner, invitedAt: laterInvitation }),
   ].map(member => ({ clubId, ...member })))
   for (const read of reads) await addSharedRead(society, read, { clubId, hasEnded: read !== reads.at(-1) })
   if (poll) await addPoll(society, clubId, poll)
 }
 
-interface MembershipOptions {
-  /** The owner has invited all other members. */
-  ownerId: string
+interface Invitation {
+  /** User name of the reader who has invited all others. */
+  owner: string
   invitedAt: Date
 }
 
-interface JoiningOptions extends MembershipOptions {
-  minutesApart: number
-}
-
 /** Returns database rows for members who have joined, one after the other. */
-function joinedMembers(society: Society, usernames: string[], options: JoiningOptions) {
-  const { ownerId, invitedAt, minutesApart } = options
+function joinedMembers(society: Society, usernames: string[], options: Invitation & { minutesApart: number }) {
+  const { owner, invitedAt, minutesApart } = options
   return usernames.map((username, index) => {
-    const userId = idOf(society, username)
-    const joinedAt = minutesAfter(invitedAt, index * minutesApart)
-    const isOwner = userId === ownerId
+    const isOwner = username === owner
     return {
-      userId, status: 'joined' as const, role: isOwner ? 'owner' as const : 'member' as const,
-      invitedBy: isOwner ? null : ownerId, invitedAt, joinedAt,
+      userId: idOf(society, username), status: 'joined' as const, role: isOwner ? 'owner' as const : 'member' as const,
+      invitedBy: isOwner ? null : idOf(society, owner), invitedAt,
+      joinedAt: new Date(invitedAt.getTime() + index * minutesApart * 60_000),
     }
   })
 }
 
 /** Returns database rows for members who haven't answered their invitation. */
-function invitedMembers(society: Society, usernames: string[], { ownerId, invitedAt }: MembershipOptions) {
-  return usernames.map(username => ({
-    userId: idOf(society, username), status: 'invited' as const, role: 'member' as const, invitedBy: ownerId, invitedAt,
+const invitedMembers = (society: Society, usernames: string[], { owner, invitedAt }: Invitation) =>
+  usernames.map(username => ({
+    userId: idOf(society, username), status: 'invited' as const, role: 'member' as const,
+    invitedBy: idOf(society, owner), invitedAt,
   }))
-}
 
 async function addPoll(society: Society, clubId: string, { daysAgo, titles, votes }: NonNullable<DemoClub['poll']>) {
   const { tx, catalogue } = society
@@ -120,16 +110,16 @@ async function addPoll(society: Society, clubId: string, { daysAgo, titles, vote
 
 async function addSharedRead(society: Society, read: DemoSharedRead, club?: { clubId: string, hasEnded: boolean }) {
   const { tx, catalogue } = society
-  const { kind, title, chapters, chaptersPerWeek, joined, invited = [], talk: conversation = [] } = read
+  const { kind, title, chapters, chaptersPerWeek, joined, invited = [], conversation = [] } = read
   const { startsOn, invitedAt, endedAt } = calculateSchedule(society, read)
   const { id: readId } = onlyRow(await tx.insert(groupReads).values({
     kind, clubId: club?.clubId, workId: catalogue.find(title).id, chapterCount: chapters, chaptersPerWeek,
     paceEnabled: true, lockChapters: true, startsOn, createdAt: invitedAt, endedAt: club?.hasEnded ? endedAt : null,
   }).returning())
-  const ownerId = idOf(society, joined[0] ?? '')
+  const [owner = ''] = joined
   await tx.insert(readMembers).values([
-    ...joinedMembers(society, joined, { ownerId, invitedAt, minutesApart: 10 }),
-    ...invitedMembers(society, invited, { ownerId, invitedAt }),
+    ...joinedMembers(society, joined, { owner, invitedAt, minutesApart: 10 }),
+    ...invitedMembers(society, invited, { owner, invitedAt }),
   ].map(member => ({ readId, ...member })))
   if (conversation.length) await addMessages(society, readId, joined, conversation)
 }
@@ -147,24 +137,16 @@ function calculateSchedule(society: Society, { chapters, chaptersPerWeek, starts
   }
 }
 
+/** Adds messages, and marks those from before yesterday as seen by all members. */
 async function addMessages(society: Society, readId: string, members: string[], conversation: Message[]) {
   const newMessages = conversation
     .map(([topic, author, daysAgo, time, body]) =>
       ({ readId, topic, body, authorId: idOf(society, author), createdAt: timeDaysAgo(society, daysAgo, time) }))
     .sort((a, b) => Number(a.createdAt) - Number(b.createdAt))
   const storedMessages = await society.tx.insert(messages).values(newMessages).returning()
-  await markOldMessagesSeen(society, readId, members, storedMessages)
-}
-
-/** Marks messages from before yesterday as seen by all members. The messages must be in chronological order. */
-async function markOldMessagesSeen(
-  society: Society, readId: string, members: string[], storedMessages: (typeof messages.$inferSelect)[],
-) {
   const seenMessages = storedMessages.filter(({ createdAt }) => createdAt < timeDaysAgo(society, 1, '00:00'))
   const lastSeenByTopic = new Map(seenMessages.map(({ topic, number }) => [topic, number]))
-  if (!lastSeenByTopic.size) return
-  await society.tx.insert(messageMarks).values(members.flatMap(username => {
-    const userId = idOf(society, username)
-    return [...lastSeenByTopic].map(([topic, seenNumber]) => ({ userId, readId, topic, seenNumber }))
-  }))
+  const marks = members.flatMap(username => [...lastSeenByTopic].map(([topic, seenNumber]) =>
+    ({ userId: idOf(society, username), readId, topic, seenNumber })))
+  if (marks.length) await society.tx.insert(messageMarks).values(marks)
 }

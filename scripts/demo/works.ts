@@ -66,29 +66,24 @@ function unusedIsbn(index: number): string {
   return `${digits}${checkDigit}`
 }
 
-export interface KnownWork {
+interface KnownWork {
   id: string
   title: string
   pages: number
 }
 
-/** Finds works by title, and throws if one is missing. */
-export class Catalogue {
-  private constructor(private readonly works: Map<string, KnownWork>) {}
+export type Catalogue = Awaited<ReturnType<typeof readCatalogue>>
 
-  static async read(db: Db): Promise<Catalogue> {
-    const works = await rows<KnownWork>(db, sql`
-      select id, title, coalesce(pages, 200) as pages from works order by cover_id is not null, id`)
-    return new Catalogue(new Map(works.map(work => [work.title, work])))
-  }
-
-  find(title: string): KnownWork {
-    const work = this.works.get(title)
-    if (!work) throw new Error(`The catalogue has no "${title}".`)
-    return work
-  }
-
-  get all(): KnownWork[] {
-    return [...this.works.values()]
+/** Returns the catalogue, which finds works by title and throws if one is missing. */
+export async function readCatalogue(db: Db) {
+  const works = await rows<KnownWork>(db, sql`
+    select id, title, coalesce(pages, 200) as pages from works order by cover_id is not null, id`)
+  const worksByTitle = new Map(works.map(work => [work.title, work]))
+  return {
+    find(title: string): KnownWork {
+      const work = worksByTitle.get(title)
+      if (!work) throw new Error(`The catalogue has no "${title}".`)
+      return work
+    },
   }
 }

@@ -2,20 +2,12 @@ import type { DemoReader } from '../reader'
 
 /** The reader `collector`. In addition to these books, `collection.ts` adds thousands of others. */
 export const augusta: DemoReader = {
-  username: 'collector',
-  name: 'Augusta Prins',
-  about: 'with 5,000 books',
+  username: 'collector', name: 'Augusta Prins', about: 'with 5,000 books',
   bio: 'Forty years behind the counter of a second-hand bookshop. I kept the good ones.',
-  portrait: true,
-  joinedDaysAgo: 200,
-  minMinutes: 24,
-  breaks: [[150, 143]],
-  goals: [100],
+  portrait: true, joinedDaysAgo: 200, minMinutes: 24, breaks: [[150, 143]], goals: [100],
   settings: { favouriteGenres: ['classics', 'crime', 'historical'], shelvesVisibility: 'everyone', shelfDisplay: 'spines' },
   tracks: [{
-    pagesPerDay: 34,
-    hour: 15,
-    current: { title: 'Le Comte de Monte-Cristo', page: 655 },
+    pagesPerDay: 34, hour: 15, current: { title: 'Le Comte de Monte-Cristo', lastPage: 655 },
     finished: `
       The Moonstone 5
       Effi Briest 4.5

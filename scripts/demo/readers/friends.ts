@@ -3,21 +3,13 @@ import type { DemoReader } from '../reader'
 // Mara's friends. Each prefers other genres, and has some books without covers.
 
 const jonas: DemoReader = {
-  username: 'jonas',
-  name: 'Jonas',
-  about: 'who reads crime on night trains',
+  username: 'jonas', name: 'Jonas', about: 'who reads crime on night trains',
   bio: 'Night trains, cold cases, strong tea. If the butler did it I want my money back.',
-  portrait: true,
-  joinedDaysAgo: 420,
-  minMinutes: 20,
-  breaks: [[33, 30], [140, 129], [330, 318]],
-  goals: [24, 20],
+  portrait: true, joinedDaysAgo: 420, minMinutes: 20, breaks: [[33, 30], [140, 129], [330, 318]], goals: [24, 20],
   settings: { favouriteGenres: ['crime', 'thriller'], shelvesVisibility: 'everyone', theme: 'thriller', skin: 'thriller' },
   tracks: [
     {
-      pagesPerDay: 24,
-      hour: 22,
-      current: { title: 'Tod in Strandkorb 14', page: 171 },
+      pagesPerDay: 24, hour: 22, current: { title: 'Tod in Strandkorb 14', lastPage: 171 },
       finished: `
         Moby-Dick 3
         The Thursday Murder Club 4
@@ -82,22 +74,14 @@ const jonas: DemoReader = {
 }
 
 const ines: DemoReader = {
-  username: 'ines',
-  name: 'Inês',
-  about: 'who reads poems at the harbour',
+  username: 'ines', name: 'Inês', about: 'who reads poems at the harbour',
   bio: 'Porto. Poemas ao pequeno-almoço, romances à noite.',
   instagram: 'ines.a.ler',
-  portrait: true,
-  joinedDaysAgo: 425,
-  minMinutes: 22,
-  breaks: [[90, 85], [260, 250], [500, 489]],
-  goals: [26, 20],
+  portrait: true, joinedDaysAgo: 425, minMinutes: 22, breaks: [[90, 85], [260, 250], [500, 489]], goals: [26, 20],
   settings: { locale: 'pt', favouriteGenres: ['poetry', 'literary', 'romance'], shelvesVisibility: 'everyone', progressVisibility: 'everyone' },
   tracks: [
     {
-      pagesPerDay: 20,
-      hour: 20.5,
-      current: { title: 'Livro do Desassossego', page: 122 },
+      pagesPerDay: 20, hour: 20.5, current: { title: 'Livro do Desassossego', lastPage: 122 },
       finished: `
         Persuasion 5
         Ensaio sobre a Cegueira 4.5
@@ -124,7 +108,7 @@ const ines: DemoReader = {
         Os Lusíadas 4
         Azul… 3.5`,
     },
-    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', page: 131, days: 9 } },
+    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', lastPage: 131, dayCount: 9 } },
     { pagesPerDay: 12, hour: 17, endedDaysAgo: 31, finished: 'A Room with a View 4' },
   ],
   tbr: ['Mrs Dalloway', 'El reino bajo la sal', 'Macunaíma', 'Beloved', 'Un citron pour Odette', 'Salt, Antler, Crown', 'Effi Briest'],
@@ -164,20 +148,13 @@ const ines: DemoReader = {
 }
 
 const sophie: DemoReader = {
-  username: 'sophie',
-  name: 'Sophie Marchand',
-  about: 'who borrows books and forgets it',
+  username: 'sophie', name: 'Sophie Marchand', about: 'who borrows books and forgets it',
   bio: 'Lyon. I borrow books and return them with tea stains.',
-  joinedDaysAgo: 420,
-  minMinutes: 20,
-  breaks: [[21, 20], [118, 108], [400, 390]],
-  goals: [22, 20],
+  joinedDaysAgo: 420, minMinutes: 20, breaks: [[21, 20], [118, 108], [400, 390]], goals: [22, 20],
   settings: { favouriteGenres: ['romance', 'feelgood', 'classics'], shelvesVisibility: 'friends' },
   tracks: [
     {
-      pagesPerDay: 19,
-      hour: 21.3,
-      current: { title: 'The Guernsey Literary and Potato Peel Pie Society', page: 88 },
+      pagesPerDay: 19, hour: 21.3, current: { title: 'The Guernsey Literary and Potato Peel Pie Society', lastPage: 88 },
       finished: `
         Emma 4
         Un citron pour Odette 4.5
@@ -200,7 +177,7 @@ const sophie: DemoReader = {
         Anne of Green Gables 5
         Eleanor Oliphant Is Completely Fine 4`,
     },
-    { pagesPerDay: 16, hour: 19, current: { title: 'Jane Eyre', page: 262, days: 13 } },
+    { pagesPerDay: 16, hour: 19, current: { title: 'Jane Eyre', lastPage: 262, dayCount: 13 } },
     { pagesPerDay: 11, hour: 17, endedDaysAgo: 29, finished: 'A Room with a View 5' },
   ],
   tbr: ['The Age of Innocence', 'Les Misérables', 'Mushroom Lane Post Office', 'Salt, Antler, Crown', 'Wuthering Heights', 'Mrs Dalloway'],
@@ -227,21 +204,13 @@ const sophie: DemoReader = {
 }
 
 const tomek: DemoReader = {
-  username: 'tomek',
-  name: 'Tomek Zieliński',
-  about: 'who reads of other planets',
+  username: 'tomek', name: 'Tomek Zieliński', about: 'who reads of other planets',
   bio: 'Robots, ghosts and the occasional robot ghost. Kraków.',
-  joinedDaysAgo: 305,
-  minMinutes: 21,
-  breaks: [[55, 46], [210, 201]],
-  goals: [20],
+  joinedDaysAgo: 305, minMinutes: 21, breaks: [[55, 46], [210, 201]], goals: [20],
   settings: { locale: 'pl', favouriteGenres: ['scifi', 'horror', 'fantasy'], shelvesVisibility: 'everyone', theme: 'scifi', skin: 'scifi' },
   tracks: [
     {
-      pagesPerDay: 22,
-      hour: 22,
-      format: 'ebook',
-      current: { title: 'Na srebrnym globie', page: 204 },
+      pagesPerDay: 22, hour: 22, format: 'ebook', current: { title: 'Na srebrnym globie', lastPage: 204 },
       finished: `
         The Gardener of Deimos 4.5
         Solaris 5
@@ -267,8 +236,7 @@ const tomek: DemoReader = {
   ],
   tbr: ['The Lost World', 'Klara and the Sun', 'Mexican Gothic', 'Salt, Antler, Crown', 'Faraon'],
   dnf: { It: 412 },
-  imported: `
-    Wuthering Heights 4`,
+  imported: 'Wuthering Heights 4',
   reviews: {
     'Wuthering Heights': {
       text: 'The best ghost in English knocks on a window in chapter three. After that the living are worse.',
@@ -288,23 +256,16 @@ const tomek: DemoReader = {
 }
 
 const daan: DemoReader = {
-  username: 'daan',
-  name: 'Daan Visser',
-  about: 'who shows his shelf to nobody',
+  username: 'daan', name: 'Daan Visser', about: 'who shows his shelf to nobody',
   bio: 'Leest. Vraag niet wat.',
-  joinedDaysAgo: 285,
-  minMinutes: 20,
-  breaks: [[75, 60]],
-  goals: [15],
+  joinedDaysAgo: 285, minMinutes: 20, breaks: [[75, 60]], goals: [15],
   settings: {
     locale: 'nl', favouriteGenres: ['literary', 'nonfiction'], shelvesVisibility: 'private', reviewsVisibility: 'private',
     progressVisibility: 'private',
   },
   tracks: [
     {
-      pagesPerDay: 18,
-      hour: 21,
-      current: { title: 'De avond is ongemak', page: 60 },
+      pagesPerDay: 18, hour: 21, current: { title: 'De avond is ongemak', lastPage: 60 },
       finished: `
         Het smelt 4
         De stille kracht 4.5
@@ -318,7 +279,7 @@ const daan: DemoReader = {
         How Rivers Remember 4
         Buddenbrooks 4.5`,
     },
-    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', page: 70, days: 8 } },
+    { pagesPerDay: 12, hour: 17, current: { title: 'The Enchanted April', lastPage: 70, dayCount: 8 } },
     { pagesPerDay: 13, hour: 17, endedDaysAgo: 33, finished: 'A Room with a View 4.5' },
   ],
   tbr: ['Eline Vere', 'Com amor, andar de cima', 'Salt, Antler, Crown'],

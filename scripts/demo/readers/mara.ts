@@ -3,14 +3,10 @@ import { reviews } from './marasReviews'
 
 /** The reader `demo`, with more than three years of reading in seven languages. */
 export const mara: DemoReader = {
-  username: 'demo',
-  name: 'Mara',
-  about: 'more than three years of reading',
+  username: 'demo', name: 'Mara', about: 'more than three years of reading',
   bio: 'Translator in Utrecht. Reads in seven languages, and still buys books for their covers.',
   instagram: 'mara.leest',
-  portrait: true,
-  joinedDaysAgo: 1160,
-  minMinutes: 21,
+  portrait: true, joinedDaysAgo: 1160, minMinutes: 21,
   breaks: [[64, 61], [171, 166], [302, 299], [428, 424], [566, 560], [700, 696], [803, 799], [960, 952], [1101, 1097]],
   goals: [33, 28, 26, 24],
   settings: {
@@ -19,9 +15,8 @@ export const mara: DemoReader = {
   },
   tracks: [
     {
-      pagesPerDay: 23,
-      hour: 21,
-      current: { title: 'Wuthering Heights', page: 177, pageCount: 342, days: 12, thisMorning: { pages: 9, minutes: 14 } },
+      pagesPerDay: 23, hour: 21,
+      current: { title: 'Wuthering Heights', lastPage: 177, pageCount: 342, dayCount: 12, thisMorning: { pages: 9, minutes: 14 } },
       finished: `
         Persuasion 4
         The Turn of the Screw 4.5
@@ -121,11 +116,8 @@ export const mara: DemoReader = {
         Nussknacker und Mausekönig 4`,
     },
     {
-      pagesPerDay: 15,
-      hour: 8,
-      format: 'audio',
-      daysBetweenBooks: 34,
-      current: { title: 'Great Expectations', page: 212 },
+      pagesPerDay: 15, hour: 8, format: 'audio', daysBetweenBooks: 34,
+      current: { title: 'Great Expectations', lastPage: 212 },
       finished: `
         A Christmas Carol 5
         The Wednesday Cake Rebellion 4
@@ -138,8 +130,8 @@ export const mara: DemoReader = {
         The Lost World 3.5`,
     },
     // Mara reads these books with friends, who write about them in `socialData.ts`.
-    { pagesPerDay: 13, hour: 19, current: { title: 'Jane Eyre', page: 216, days: 13 } },
-    { pagesPerDay: 11, hour: 17, current: { title: 'The Enchanted April', page: 98, days: 8 } },
+    { pagesPerDay: 13, hour: 19, current: { title: 'Jane Eyre', lastPage: 216, dayCount: 13 } },
+    { pagesPerDay: 11, hour: 17, current: { title: 'The Enchanted April', lastPage: 98, dayCount: 8 } },
     { pagesPerDay: 11, hour: 19, endedDaysAgo: 66, finished: 'The Hound of the Baskervilles 4.5' },
     { pagesPerDay: 10, hour: 17, endedDaysAgo: 30, finished: 'A Room with a View 4.5' },
   ],
