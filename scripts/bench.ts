@@ -4,7 +4,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { lockFolder } from '../server/db/folderLock.ts'
 import { heaviestReader, createBenchmarkData, typicalReader } from './bench/data.ts'
 import { measureReadRequests } from './bench/measure.ts'
-import { databaseVersion } from './support/version.ts'
+import { databaseVersion } from './support/dataFolders.ts'
 
 // Measures all read requests with 100,000 works and 200 readers.
 // `npm run bench -- /home /library/:id` measures only these, and explains their slow queries.

@@ -1,6 +1,6 @@
 import { demoPassword } from './demo/people.ts'
 import { readers } from './demo/readers/index.ts'
-import { playgroundDemoFolder } from './support/demoData.ts'
+import { playgroundDemoFolder } from './support/dataFolders.ts'
 import { startServer } from './support/server.ts'
 
 console.log('Creating the demo data...')

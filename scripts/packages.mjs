@@ -9,9 +9,7 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 export function ensurePackages() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   const isTooOld = major < 20 || (major === 20 && minor < 19)
-  if (isTooOld) {
-    fail(`Ruvo needs Node.js 20.19 or newer. This is ${process.versions.node}.`)
-  }
+  if (isTooOld) fail(`Ruvo needs Node.js 20.19 or newer. This is ${process.versions.node}.`)
   if (arePackagesInstalled()) return
 
   console.log('Installing packages (the first time only)...')

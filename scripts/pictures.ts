@@ -2,10 +2,10 @@ import { mkdir } from 'node:fs/promises'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import sharp from 'sharp'
 import { findChromium } from './support/chromium.ts'
+import { createTemporaryData } from './support/dataFolders.ts'
 import { startDevelopmentServers } from './support/development.ts'
 import { openBrowserContext, waitUntilIdle } from './support/screenshots.ts'
 import { offlineSettings } from './support/server.ts'
-import { createTemporaryData } from './support/temporaryData.ts'
 
 interface Picture {
   name: string
@@ -20,11 +20,6 @@ const pictures: Picture[] = [
   { name: 'bookcase', path: '/shelf', viewport: { width: 1280, height: 864 } },
   { name: 'home', path: '/home', viewport: { width: 430, height: 932 }, prepare: keepEffectsOffGreeting },
 ]
-
-const hideNotifications = '.toasts, nav [role="status"] { display: none }'
-
-/** Distance in pixels that snowflakes keep from the greeting. */
-const minGap = 16
 
 /** Blurs the background of the greeting, because its painted stars look like snow on the words. */
 const blurStarsBehindGreeting = `
@@ -45,7 +40,7 @@ try {
   for (const picture of pictures) await takePicture(browser, ruvo.address, picture)
 } finally {
   await Promise.all([browser.close(), ruvo.stop()])
-  await (await data).keepAsTemplateOrDelete()
+  await (await data).cleanUp()
 }
 
 async function takePicture(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
@@ -58,21 +53,16 @@ async function takePicture(browser: Browser, address: string, { name, path, view
   // Any shorter period has too few books for whole shelves when it has just begun.
   await context.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
   const page = await context.newPage()
-  await openWithoutNewBadges(page, path)
-  await page.addStyleTag({ content: hideNotifications })
+  await page.goto(path)
+  await waitUntilIdle(page)
+  await page.reload() // Only the first visit announces new badges.
+  await waitUntilIdle(page)
+  await page.addStyleTag({ content: '.toasts, nav [role="status"] { display: none }' })
   await loadImages(page)
   await prepare?.(page)
 
   await saveWithRoundedCorners(await page.screenshot(), `docs/${name}.webp`)
   await context.close()
-}
-
-/** Loads a page twice, since only the first visit announces new badges. */
-async function openWithoutNewBadges(page: Page, path: string) {
-  await page.goto(path)
-  await waitUntilIdle(page)
-  await page.reload()
-  await waitUntilIdle(page)
 }
 
 async function saveWithRoundedCorners(screenshot: Buffer, file: string) {
@@ -126,5 +116,6 @@ async function boxOf(element: Locator): Promise<Box> {
 function areClose(one: Box, other: Box): boolean {
   const gapX = Math.max(one.x - other.x - other.width, other.x - one.x - one.width)
   const gapY = Math.max(one.y - other.y - other.height, other.y - one.y - one.height)
+  const minGap = 16 // Distance in pixels that snowflakes keep from the greeting.
   return Math.max(gapX, gapY) < minGap
 }

@@ -9,13 +9,13 @@ import { vacuumTables } from '../server/db/maintenance.ts'
 import { exitWithError, readFileArgument, runDataCommand } from './support/command.ts'
 
 const usage = 'Usage: npm run restore -- FILE'
-const file = readFileArgument(usage) ?? exitWithError(usage)
-if (!existsSync(file)) exitWithError(`The file ${file} doesn't exist.`)
-if (!await isDump(file)) exitWithError(`${file} isn't a complete backup of Ruvo.`)
+const dumpFile = readFileArgument(usage) ?? exitWithError(usage)
+if (!existsSync(dumpFile)) exitWithError(`The file ${dumpFile} doesn't exist.`)
+if (!await isDump(dumpFile)) exitWithError(`${dumpFile} isn't a complete backup of Ruvo.`)
 
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
   const earlierFolder = databaseUrl ? await restoreInto({ url: databaseUrl }) : await restoreFolder(join(dataDir, 'db'))
-  console.log(`Restored the data from ${file}.`)
+  console.log(`Restored the data from ${dumpFile}.`)
   if (earlierFolder) console.log(`Your earlier data is in ${earlierFolder}. Delete it when you no longer need it.`)
 })
 
@@ -36,7 +36,7 @@ async function restoreFolder(folder: string) {
 async function restoreInto(location: DatabaseLocation) {
   const database = await openDatabase(location)
   try {
-    await readDump(database, file)
+    await readDump(database, dumpFile)
     await vacuumTables({ db: database.db, config: { databaseUrl: location.url } })
   } finally {
     await database.close()

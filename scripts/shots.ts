@@ -4,10 +4,10 @@ import { parseArgs } from 'node:util'
 import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { saveContactSheet } from './support/contactSheet.ts'
+import { createTemporaryData } from './support/dataFolders.ts'
 import { startDevelopmentServers } from './support/development.ts'
 import { openBrowserContext, takeScreenshots, type PageScreenshots } from './support/screenshots.ts'
 import { offlineSettings } from './support/server.ts'
-import { createTemporaryData } from './support/temporaryData.ts'
 
 const usage = `Usage: npm run shots -- /welcome /kit [options]
   --as <name>       sign in as a demo reader (demo, newcomer, collector); by default, pages are opened as a guest
@@ -50,7 +50,7 @@ try {
   await takeAllScreenshots(browser, ruvo?.address ?? options.url ?? '')
 } finally {
   await Promise.all([browser.close(), ruvo?.stop()])
-  await (await data)?.keepAsTemplateOrDelete()
+  await (await data)?.cleanUp()
 }
 
 /** Takes screenshots in each width, and prints the path of their contact sheet with the errors of the pages. */
@@ -63,7 +63,7 @@ async function takeAllScreenshots(browser: Browser, address: string) {
       const nextPaths = paths.slice(start, start + parallelPages)
       screenshots.push(...await Promise.all(nextPaths.map(takePageScreenshots)))
     }
-    const sheetFile = await saveContactSheet(browser, screenshots, { width, folder })
+    const sheetFile = await saveContactSheet(browser, screenshots, width, folder)
     const errors = screenshots.flatMap(({ path, errors }) => errors.map(error => `  ${path}: ${error}`))
     console.log([sheetFile, ...errors].join('\n'))
   }))

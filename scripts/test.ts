@@ -36,7 +36,6 @@ switch (part) {
 if (passedCount || failedCount) console.log(`\n${passedCount} passed, ${failedCount} failed`)
 process.exit(failedCount ? 1 : 0)
 
-/** Runs a check. Only failed checks are counted. */
 async function check(title: string, ...command: string[]) {
   if (!await runTool(title, command)) failedCount++
 }
@@ -53,7 +52,6 @@ async function checkAllTypes() {
   ])
 }
 
-/** Checks types incrementally. */
 function checkTypes(name: string, compiler: string, project: string) {
   const cacheOptions = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${name}.tsbuildinfo`]
   return check(`Types of the ${name}`, compiler, '--noEmit', '-p', project, ...cacheOptions)

@@ -1,7 +1,7 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { createTemporaryData } from '../support/dataFolders.ts'
 import { openBrowserContext, waitUntilIdle } from '../support/screenshots.ts'
 import { offlineSettings, startServer } from '../support/server.ts'
-import { createTemporaryData } from '../support/temporaryData.ts'
 import { measureSlowestFrame, type Measurement } from './frames.ts'
 
 /** The first turns are slower, since the browser is still compiling the code. */
@@ -22,21 +22,21 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
       const page = await openBookcase(context)
       measurements.push(
         await measureFirstCase(page),
-        await measureTurning(page, 'calmly'),
-        await measureTurning(page, 'quickly'),
+        await measureTurningCases(page, 'calmly'),
+        await measureTurningCases(page, 'quickly'),
       )
       await context.close()
     }
   } finally {
     await ruvo.stop()
-    await data.keepAsTemplateOrDelete()
+    await data.cleanUp()
   }
   return measurements
 }
 
 /**
- * Marks the times at which the books are parsed and the first case appears. Parsing is the start of the measurement, to
- * leave out the time in which Playwright copies the response. No other response is as long.
+ * Marks the times at which the books are parsed and the first case appears. The measurement starts at parsing, to leave
+ * out the time in which Playwright copies the response. Only the books response is longer than 2 MB.
  */
 const markLoadingTimes = `
   const { parse } = JSON
@@ -76,7 +76,7 @@ async function measureFirstCase(page: Page): Promise<Measurement> {
 
 const widthOf = (page: Page) => `${page.viewportSize()?.width} px`
 
-async function measureTurning(page: Page, pace: keyof typeof pausesMs): Promise<Measurement> {
+async function measureTurningCases(page: Page, pace: keyof typeof pausesMs): Promise<Measurement> {
   const nextButton = await page.getByRole('button', { name: 'Next case' }).boundingBox()
   if (!nextButton) throw new Error('There is no other case to turn to.')
   const turnCases = async (count: number) => {

@@ -10,9 +10,7 @@ export interface Measurement {
 const maxFrameMs = 8
 
 /** Measures how long scripts and layout take in the slowest frame of an animation. */
-export async function measureSlowestFrame(
-  page: Page, title: string, animate: () => Promise<unknown>,
-): Promise<Measurement> {
+export async function measureSlowestFrame(page: Page, title: string, animate: () => Promise<void>) {
   const browser = page.context().browser()
   if (!browser) throw new Error('The page has no browser.')
   await browser.startTracing(page, { categories: ['devtools.timeline'] })

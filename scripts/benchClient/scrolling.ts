@@ -7,7 +7,6 @@ import { build, preview } from 'vite'
 import { alias, root } from '../../vite.config.ts'
 import { measureSlowestFrame, type Measurement } from './frames.ts'
 
-/** Measures fast scrolling in a long list. */
 export async function measureScrolling(browser: Browser): Promise<Measurement[]> {
   const listPage = await serveListPage()
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } })

@@ -4,10 +4,8 @@ import type { RuntimeConfig } from '../../client/core/runtimeConfig.ts'
 import { defaultLocale, localeList } from '../../client/i18n/locales.ts'
 import { contractNumber } from '../../contract/records/values.ts'
 
-type Target = RuntimeConfig['public']['build']['target']
-
 /** Creates the runtime configuration. Only the phone apps need the address of the server. */
-export function runtimeConfig(target: Target): RuntimeConfig {
+export function runtimeConfig(target: RuntimeConfig['public']['build']['target']): RuntimeConfig {
   const isPhoneApp = target === 'native'
   return {
     public: {

@@ -19,8 +19,7 @@ const aliasDefinitions = [/\bas (\w+)/g, /\) (\w+)/g, /\b(\w+) as (?:materialize
 
 interface SqlText {
   sql: string
-  /** Position in the file. */
-  start: number
+  positionInFile: number
 }
 
 /**
@@ -32,7 +31,7 @@ export const sqlNames: Rule.RuleModule = {
     const texts: SqlText[] = []
     return {
       'TaggedTemplateExpression[tag.name="sql"] TemplateElement'(node: Rule.Node & { value: { raw: string } }) {
-        texts.push({ sql: blankOutTexts(node.value.raw), start: (node.range?.[0] ?? 0) + 1 })
+        texts.push({ sql: blankOutTexts(node.value.raw), positionInFile: (node.range?.[0] ?? 0) + 1 })
       },
       'Program:exit'() {
         for (const { name, start } of findUnknownNames(texts)) {
@@ -45,20 +44,16 @@ export const sqlNames: Rule.RuleModule = {
   },
 }
 
-/** A name in a query, with its position in the file. */
-interface SqlName {
-  name: string
-  start: number
-}
-
-function findUnknownNames(texts: SqlText[]): SqlName[] {
-  const aliases = findAliases(texts)
+/** Returns unknown names with their positions in the file. */
+function findUnknownNames(texts: SqlText[]): { name: string, start: number }[] {
+  const definitions = texts.flatMap(({ sql }) => aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)]))
+  const aliases = new Set(definitions.map(([, alias = '']) => alias))
   const knownNames = new Set([...columnsByTable.keys(), ...columnsOfUsedTables(texts), ...aliases])
-  return texts.flatMap(({ sql, start }) => {
+  return texts.flatMap(({ sql, positionInFile }) => {
     const unknownColumns = [...sql.matchAll(qualifiedName)]
       .filter(([, tableOrAlias = '', column = '']) => !isKnownColumn(tableOrAlias, column, aliases))
     const unknownNames = [...sql.matchAll(unqualifiedName)].filter(([name]) => !knownNames.has(name))
-    return [...unknownColumns, ...unknownNames].map(({ 0: name, index }) => ({ name, start: start + index }))
+    return [...unknownColumns, ...unknownNames].map(({ 0: name, index }) => ({ name, start: positionInFile + index }))
   })
 }
 
@@ -66,13 +61,7 @@ function isKnownColumn(tableOrAlias: string, column: string, aliases: Set<string
   const tableColumns = columnsByTable.get(tableOrAlias)
   if (tableColumns) return tableColumns.has(column)
   // An alias can stand for any table, or for a subquery whose columns have aliases, too.
-  const isColumnAlias = aliases.has(column)
-  return isColumnAlias || allColumns.has(column)
-}
-
-function findAliases(texts: SqlText[]): Set<string> {
-  const definitions = texts.flatMap(({ sql }) => aliasDefinitions.flatMap(pattern => [...sql.matchAll(pattern)]))
-  return new Set(definitions.map(([, alias = '']) => alias))
+  return aliases.has(column) || allColumns.has(column)
 }
 
 function columnsOfUsedTables(texts: SqlText[]): string[] {

@@ -3,16 +3,9 @@ import { join } from 'node:path'
 import type { Browser } from 'playwright-core'
 import type { PageScreenshots } from './screenshots.ts'
 
-interface SheetOptions {
-  width: number
-  folder: string
-}
-
 /** Combines the screenshots of one width into one picture, each page in light and dark. */
-export async function saveContactSheet(
-  browser: Browser, screenshots: PageScreenshots[], { width, folder }: SheetOptions,
-): Promise<string> {
-  const figures = await Promise.all(screenshots.map(async ({ path, files }) => {
+export async function saveContactSheet(browser: Browser, pages: PageScreenshots[], width: number, folder: string) {
+  const figures = await Promise.all(pages.map(async ({ path, files }) => {
     const images = await Promise.all(files.map(async file =>
       `<img width="${width}" src="data:image/png;base64,${await readFile(file, 'base64')}">`))
     return `<figure><figcaption>${path}</figcaption>${images.join('')}</figure>`

@@ -69,17 +69,15 @@ function restartableServer(startServer: () => Promise<RunningServer>) {
   let latestStart: Promise<RunningServer | undefined> = Promise.resolve(undefined)
   let latestStartId = 0
   const runningServer = () => latestStart.catch(() => undefined)
-  const replaceServer = async (earlierServer: RunningServer | undefined) => {
-    await earlierServer?.stop()
-    return startServer()
-  }
   return {
     /** Starts the server, and stops the running one first. */
     start() {
       const startId = ++latestStartId
-      latestStart = runningServer().then(earlierServer => {
+      latestStart = runningServer().then(async earlierServer => {
         const willBeReplaced = startId < latestStartId
-        return willBeReplaced ? earlierServer : replaceServer(earlierServer)
+        if (willBeReplaced) return earlierServer
+        await earlierServer?.stop()
+        return startServer()
       })
       return latestStart
     },

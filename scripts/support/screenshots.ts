@@ -1,11 +1,9 @@
 import { join } from 'node:path'
 import type { Browser, BrowserContext, BrowserContextOptions, Page, Request } from 'playwright-core'
+import { demoPassword } from '../demo/people.ts'
 import { collectPageErrors } from './pageErrors.ts'
 
 const heights: Record<number, number> = { 390: 844, 820: 1180, 1280: 800 }
-
-/** Password of all demo readers. */
-const demoPassword = 'demo-reading'
 
 interface ContextOptions {
   address: string
@@ -14,21 +12,6 @@ interface ContextOptions {
   theme: string
   /** User name of a demo reader. Without it, the pages are opened as a guest. */
   as?: string
-}
-
-interface ScreenshotOptions {
-  theme: string
-  /** Includes the part of the page that needs scrolling. */
-  full: boolean
-  folder: string
-}
-
-export interface PageScreenshots {
-  path: string
-  /** Screenshots in light and dark. */
-  files: string[]
-  /** Console errors and failed requests of the page. */
-  errors: string[]
 }
 
 /** Opens a browser context. Its pages have the same width, and share the cache and the sign-in. */
@@ -55,10 +38,12 @@ async function sendRequest(context: BrowserContext, method: string, path: string
   if (!response.ok()) throw new Error(`${method} ${path} returned status ${response.status()}: ${await response.text()}`)
 }
 
-/** Takes screenshots of a page in light and dark. */
+export type PageScreenshots = Awaited<ReturnType<typeof takeScreenshots>>
+
+/** Takes screenshots of a page in light and dark. With `full`, they include the part that needs scrolling. */
 export async function takeScreenshots(
-  context: BrowserContext, path: string, { theme, full, folder }: ScreenshotOptions,
-): Promise<PageScreenshots> {
+  context: BrowserContext, path: string, { theme, full, folder }: { theme: string, full: boolean, folder: string },
+) {
   const page = await context.newPage()
   const errors = collectPageErrors(page, { minErrorStatus: 400 })
   const name = path.replace(/\W+/g, '-').replace(/^-/, '') || 'start'

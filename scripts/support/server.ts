@@ -33,12 +33,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
-  for (const stream of [server.stdout, server.stderr]) {
-    stream.on('data', text => {
-      if (print) print(`${text}`)
-      else output += text
-    })
-  }
+  const handleOutput = print ?? ((text: string) => { output += text })
+  for (const stream of [server.stdout, server.stderr]) stream.on('data', data => handleOutput(`${data}`))
   const kill = () => server.kill('SIGKILL')
   process.once('exit', kill)
 
