@@ -5,8 +5,7 @@ import { join } from 'node:path'
 export const isbnOnCamera = '9789023400011'
 
 const [width, height] = [640, 480]
-const barWidth = 4
-const barHeight = 180
+const [barWidth, barHeight] = [4, 180]
 /** Brightness values of a YUV video. */
 const [black, white] = [16, 235]
 
@@ -33,13 +32,6 @@ function ean13Bars(code: string): string {
 
 /** Creates a video of a barcode, which Chromium can show instead of a camera. Returns the path of the file. */
 export async function createBarcodeVideo(folder: string): Promise<string> {
-  const frame = drawBarcodeFrame()
-  const file = join(folder, 'book.y4m')
-  await writeFile(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`), frame, frame]))
-  return file
-}
-
-function drawBarcodeFrame(): Buffer {
   const bars = ean13Bars(isbnOnCamera)
   const left = Math.round((width - bars.length * barWidth) / 2)
   const whiteRow = Buffer.alloc(width, white)
@@ -50,5 +42,9 @@ function drawBarcodeFrame(): Buffer {
   const showsBarcode = (y: number) => Math.abs(y - height / 2) < barHeight / 2
   const rows = Array.from({ length: height }, (_, y) => showsBarcode(y) ? barcodeRow : whiteRow)
   const noColour = Buffer.alloc(width * height / 2, 128)
-  return Buffer.concat([Buffer.from('FRAME\n'), ...rows, noColour])
+  const frame = Buffer.concat([Buffer.from('FRAME\n'), ...rows, noColour])
+
+  const file = join(folder, 'book.y4m')
+  await writeFile(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`), frame, frame]))
+  return file
 }

@@ -16,13 +16,13 @@ interface Fixtures {
 /** An end-to-end test in a browser, against the built app. */
 export const e2e = test.extend<Fixtures>({
   address: async ({}, use) => use(inject('address')),
-  page: async ({ address, task }, use) => runTestOnPhonePage({ address, task, runTest: use }),
-  otherPage: async ({ address, task }, use) => runTestOnPhonePage({ address, task, runTest: use, suffix: '-other' }),
+  page: async ({ address, task }, use) => runTestOnPhonePage(address, task, '', use),
+  otherPage: async ({ address, task }, use) => runTestOnPhonePage(address, task, '-other', use),
 })
 
-/** Runs the tests of this file in a browser with a camera. */
+/** Runs the tests of the calling file in a browser with a camera. */
 export function connectToCameraBrowser() {
-  browser = chromium.connect(inject('camera'))
+  browser = chromium.connect(inject('cameraBrowser'))
 }
 
 /** Connects to one of the browsers, so that test files that run in parallel are spread over all of them. */
@@ -31,22 +31,13 @@ function connectToBrowser() {
   return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')
 }
 
-interface PhoneOptions {
-  address: string
-  task: { name: string, result?: { state: string } }
-  runTest: (page: Page) => Promise<void>
-  /** Distinguishes the screenshots of two pages in the same test. */
-  suffix?: string
-}
+type Task = { name: string, result?: { state: string } }
 
 /** Runs a test with a page at the size of a phone. Afterwards, saves a screenshot if the test has failed. */
-async function runTestOnPhonePage({ address, task, runTest, suffix = '' }: PhoneOptions) {
+async function runTestOnPhonePage(address: string, task: Task, suffix: string, runTest: (page: Page) => Promise<void>) {
   browser ??= connectToBrowser()
   const context = await (await browser).newContext({
-    baseURL: address,
-    viewport: { width: 390, height: 844 },
-    locale: 'en-GB',
-    reducedMotion: 'reduce',
+    baseURL: address, viewport: { width: 390, height: 844 }, locale: 'en-GB', reducedMotion: 'reduce',
   })
   context.setDefaultTimeout(30_000)
   const page = await context.newPage()
@@ -56,11 +47,8 @@ async function runTestOnPhonePage({ address, task, runTest, suffix = '' }: Phone
   await runTest(page) // This doesn't throw if the test fails.
 
   const hasFailed = task.result?.state === 'fail'
-  if (hasFailed) await saveFailureScreenshot(page, `${task.name.replace(/\W+/g, '-')}${suffix}`)
+  const screenshotName = `${task.name.replace(/\W+/g, '-')}${suffix}`
+  if (hasFailed) await page.screenshot({ path: `shots/failed/${screenshotName}.png` }).catch(() => {})
   await context.close()
   expect(errors, 'unexpected errors on the page').toEqual([])
-}
-
-async function saveFailureScreenshot(page: Page, name: string) {
-  await page.screenshot({ path: `shots/failed/${name}.png` }).catch(() => {})
 }

@@ -15,7 +15,7 @@ declare module 'vitest' {
     /** Several browsers, since all pages of a browser share one of its threads. */
     browsers: string[]
     /** The browser whose camera shows a barcode. */
-    camera: string
+    cameraBrowser: string
     /** Folder with the emails that were sent. */
     outbox: string
   }
@@ -26,10 +26,7 @@ export default async function setUp(project: TestProject) {
   // Inside `dist`, so that the server finds its packages, but apart from a server that `npm start` may be running.
   const buildFolder = `dist/e2e-${process.pid}`
   const dataFolder = await mkdtemp(join(tmpdir(), 'ruvo-e2e-'))
-  const cleanUps: (() => Promise<unknown>)[] = [
-    () => rm(buildFolder, { recursive: true, force: true }),
-    () => rm(dataFolder, { recursive: true, force: true }),
-  ]
+  const cleanUps = [buildFolder, dataFolder].map(folder => () => rm(folder, { recursive: true, force: true }))
   const tearDown = async () => { for (const cleanUp of cleanUps.reverse()) await cleanUp() }
 
   try {
@@ -37,18 +34,16 @@ export default async function setUp(project: TestProject) {
     const nodeArguments = [`${buildFolder}/server/main.js`]
     const server = await startServer({ nodeArguments, dataDir: dataFolder, settings: offlineSettings })
     cleanUps.push(server.stop)
-    const launchBrowser = async (executablePath: string, options: string[] = []) => {
+    const launchBrowserServer = async (executablePath: string, options: string[] = []) => {
       const browser = await chromium.launchServer({ executablePath, args: options })
       cleanUps.push(() => browser.close())
       return browser.wsEndpoint()
     }
-    const cameraOptions = [
-      '--use-fake-device-for-media-stream',
-      `--use-file-for-fake-video-capture=${await createBarcodeVideo(dataFolder)}`,
-    ]
-    project.provide('camera', await launchBrowser(findChromium(), cameraOptions))
+    const video = await createBarcodeVideo(dataFolder)
+    const cameraOptions = ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${video}`]
+    project.provide('cameraBrowser', await launchBrowserServer(findChromium(), cameraOptions))
     const browserCount = Math.ceil(availableParallelism() / 3)
-    const browsers = Array.from({ length: browserCount }, () => launchBrowser(findHeadlessChromium()))
+    const browsers = Array.from({ length: browserCount }, () => launchBrowserServer(findHeadlessChromium()))
     project.provide('browsers', await Promise.all(browsers))
     project.provide('address', server.address)
     project.provide('outbox', join(dataFolder, 'outbox'))

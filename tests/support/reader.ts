@@ -1,25 +1,21 @@
 import type { Page } from 'playwright-core'
 import { dayKey } from '@/utils/dates/days'
 
-type ApiCaller = ReturnType<typeof apiCaller>
-
 /** Signs up a reader on this page. Returns a function that sends requests as this reader. */
-export async function signUp(page: Page, username: string): Promise<ApiCaller> {
-  const callApi = apiCaller(page)
+export async function signUp(page: Page, username: string) {
+  const callApi = async (method: string, path: string, data?: object) => {
+    const response = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
+    if (!response.ok()) throw new Error(`${method} ${path}: ${response.status()} ${await response.text()}`)
+    const isEmpty = response.status() === 204
+    return isEmpty ? null : response.json()
+  }
   const account = { username, displayName: username, email: `${username}@reader.example`, password: 'reads a lot' }
   await callApi('POST', '/auth/register', account)
   await callApi('PATCH', '/me/settings', { onboarded: true })
   return callApi
 }
 
-function apiCaller(page: Page) {
-  return async (method: string, path: string, data?: object) => {
-    const response = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
-    if (!response.ok()) throw new Error(`${method} ${path}: ${response.status()} ${await response.text()}`)
-    const isEmpty = response.status() === 204
-    return isEmpty ? null : response.json()
-  }
-}
+type ApiCaller = Awaited<ReturnType<typeof signUp>>
 
 /** Returns the first search result for a title. */
 export async function findBook(call: ApiCaller, title: string) {
