@@ -162,12 +162,7 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
   for (const session of readings.flatMap(({ sessions }) => sessions)) {
     sessionsByDay.set(session.day, [...sessionsByDay.get(session.day) ?? [], session])
   }
-  const dayTotals = [...sessionsByDay].map(([day, sessions]) => ({
-    day,
-    minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
-    pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
-    progressed: true, userBookId: null, genre: null,
-  }))
+  const dayTotals = [...sessionsByDay].map(([day, sessions]) => totalOfDay(day, sessions))
   const calendar = new Calendar(new ReadingDays([], [rule]), dayTotals)
   return [...sessionsByDay]
     .filter(([day]) => calendar.earnsStamp(day))
@@ -177,6 +172,13 @@ function findStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: D
     })
     .sort((a, b) => a.day.localeCompare(b.day))
 }
+
+const totalOfDay = (day: Day, sessions: DemoSession[]) => ({
+  day,
+  minutes: Math.round(sessions.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
+  pages: sessions.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
+  progressed: true, userBookId: null, genre: null,
+})
 
 /** Adds the TBR. Its first book was added last. */
 async function addTbrBooks({ tx, reader, today, createBook }: DemoLibrary, random: SeededRandom) {

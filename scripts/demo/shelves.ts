@@ -36,8 +36,7 @@ interface ShelvedBook {
 
 async function addCustomShelf(tx: Db, newShelf: typeof customShelves.$inferInsert, bookIds: string[]) {
   const [shelf] = await tx.insert(customShelves).values(newShelf).returning()
-  const shelfId = shelf?.id ?? ''
-  await tx.insert(shelfBooks).values(bookIds.map((userBookId, place) => ({ shelfId, place, userBookId })))
+  await tx.insert(shelfBooks).values(bookIds.map((userBookId, place) => ({ shelfId: shelf?.id ?? '', place, userBookId })))
 }
 
 /** Saves the five best books of each past year. */

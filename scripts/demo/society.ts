@@ -30,12 +30,11 @@ const timeDaysAgo = ({ today }: Society, daysAgo: number, time = '12:00') =>
   new Date(`${addDays(today, -daysAgo)}T${time}:00`)
 
 export async function addFriends(society: Society) {
-  const { tx } = society
-  await tx.insert(friendships).values(socialData.friendships.flatMap(([one, other, daysAgo]) => {
+  await society.tx.insert(friendships).values(socialData.friendships.flatMap(([one, other, daysAgo]) => {
     const [userId, friendId, since] = [idOf(society, one), idOf(society, other), timeDaysAgo(society, daysAgo)]
     return [{ userId, friendId, since }, { userId: friendId, friendId: userId, since }]
   }))
-  await tx.insert(friendRequests).values(socialData.friendRequests.map(([from, to, daysAgo]) => ({
+  await society.tx.insert(friendRequests).values(socialData.friendRequests.map(([from, to, daysAgo]) => ({
     fromId: idOf(society, from), toId: idOf(society, to), createdAt: timeDaysAgo(society, daysAgo),
   })))
 }
