@@ -14,7 +14,7 @@ test.each([['2025-01', -1, '2024-12'], ['2025-11-30', 3, '2026-02']])(
 
 test.each([
   ['2024-02-29', true], ['2025-02-29', false], ['2025-13-01', false], ['2025-1-1', false], ['0000-01-01', false],
-])('recognises whether %s is a day: %s', (text, is) => expect(isDay(text)).toBe(is))
+])('checks that %s is a valid day: %s', (text, is) => expect(isDay(text)).toBe(is))
 
 test('starts weeks on Monday and numbers them by their Thursday', () => {
   expect(mondayOf('2025-03-09')).toBe('2025-03-03')

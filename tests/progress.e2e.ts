@@ -91,7 +91,7 @@ e2e('saves a typed page count together with the progress', async ({ page }) => {
   await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
 })
 
-e2e('keeps typed progress while More options is open, but not after closing the page', async ({ page }) => {
+e2e('keeps typed progress when "More options" opens, but discards it when the page closes', async ({ page }) => {
   const call = await signUp(page, 'undecided')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const typedValues = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]

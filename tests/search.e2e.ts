@@ -57,7 +57,7 @@ e2e('searches for text that was typed before leaving the page, and applies filte
   expect(await page.getByTestId('filter-lang').textContent()).toContain('Language: EN and DE')
 })
 
-e2e('shows the book that was chosen last beside the results on a wide screen', async ({ page }) => {
+e2e('shows the last chosen book beside the results on a wide screen', async ({ page }) => {
   await signUp(page, 'widereader')
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.goto('/search?q=austen')
@@ -79,7 +79,7 @@ e2e('shows the book that was chosen last beside the results on a wide screen', a
   await page.waitForURL('/search?q=austen')
 })
 
-e2e('marks books with an avoided topic in earlier results and when they are added', async ({ page, otherPage }) => {
+e2e('marks search results with an avoided topic, and warns when such a book is added', async ({ page, otherPage }) => {
   const call = await signUp(otherPage, 'warner')
   const { id } = await addBook(call, 'Dracula', { status: 'read' })
   await call('PUT', `/library/${id}/review`, {

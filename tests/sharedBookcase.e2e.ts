@@ -43,7 +43,7 @@ e2e('shows only public books behind a share link, and disables the link when the
   await guest.context().close()
 })
 
-e2e('returns a guest to the shared bookcase after signing in, to add books from it', async ({ page, address }) => {
+e2e('lets a guest sign in and then add books from the shared bookcase', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'generous')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })

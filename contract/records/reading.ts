@@ -56,7 +56,7 @@ export interface SessionResult extends ProgressResult {
   newBadges: EarnedBadge[]
 }
 
-/** Response of changes to a book in the library. */
+/** Response to a change of a book in the library. */
 export interface ChangedUserBook extends UserBook {
   newBadges: EarnedBadge[]
 }
