@@ -41,17 +41,14 @@ export async function choosePositionTime(
 /** `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. */
 async function compareWithOtherEntries(
   tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
-): Promise<{ latestTimeMs: number, wouldMoveBookBack: boolean }> {
+) {
   const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
   const isFurther = sql`(reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float)`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
-    includeLaterAndFurther: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
+    isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
   }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
-  return {
-    latestTimeMs: Number(otherEntries?.latestTime ?? 0),
-    wouldMoveBookBack: otherEntries?.includeLaterAndFurther ?? false,
-  }
+  return { latestTimeMs: Number(otherEntries?.latestTime ?? 0), wouldMoveBookBack: otherEntries?.isAnyAhead ?? false }
 }
 
 /** The columns that move a book to the latest position in its log. */

@@ -65,25 +65,16 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   if (input.minutes || hasNewPosition) {
     const id = input.id ?? randomUUID()
     const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, id, position, reportedAt) : null
-    const entry = { id, day, seconds: input.minutes * 60, at: readAt, placedAt }
-    const isAdded = await addLogEntry(tx, reading, position, entry)
-    if (!isAdded) return false
+    const [addedEntry] = await tx.insert(readingLog).values({
+      id, day, seconds: input.minutes * 60, at: readAt, placedAt, userId: reading.userId, userBookId: reading.id,
+      timed: false, startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
+    }).onConflictDoNothing().returning({ id: readingLog.id })
+    const isRetry = !addedEntry
+    if (isRetry) return false
   }
-  const recalculatedPosition = positionChange(reading, position)
-  const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : recalculatedPosition
+  const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
   await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...positionColumns, lastReadAt })
   return true
-}
-
-type NewEntry = Pick<typeof readingLog.$inferInsert, 'id' | 'day' | 'seconds' | 'at' | 'placedAt'>
-
-/** Returns false if there is an entry with this id already. */
-async function addLogEntry(tx: Db, reading: Reading, position: ReadingPosition, entry: NewEntry): Promise<boolean> {
-  const addedEntries = await tx.insert(readingLog).values({
-    ...entry, userId: reading.userId, userBookId: reading.id, timed: false,
-    startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,
-  }).onConflictDoNothing().returning({ id: readingLog.id })
-  return addedEntries.length > 0
 }
 
 export async function loadProgressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {

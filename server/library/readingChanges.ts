@@ -78,15 +78,11 @@ export function pageCountChange({ status, progressPage, percent }: Reading, page
 }
 
 /** A position that the reader enters: a page, or a percentage if the book has no page count. */
-export interface ReadingPosition {
-  page?: number | null
-  percent?: number | null
-}
+export interface ReadingPosition { page?: number | null, percent?: number | null }
 
 /** A finished book stays at its end, but remembers the furthest position in case the reader reopens it. */
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
-  const isFinished = reading.status === 'read'
-  if (isFinished) {
+  if (reading.status === 'read') {
     const pageIfReopened = Math.max(reading.pageBefore ?? 0, page ?? 0)
     const percentIfReopened = Math.max(reading.percentBefore ?? 0, percent ?? 0)
     return { pageBefore: pageIfReopened, percentBefore: percentIfReopened }

@@ -12,7 +12,7 @@ import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import { changeKindsFor, dayOfReading, laterDate, loadProgressResult, statusChangeOnProgress } from './progress'
-import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
+import type { ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading } from './readings'
 
 const maxSessionSeconds = dayMs / 1000
@@ -64,8 +64,7 @@ async function saveNewSession(
   const session = await insertSession(tx, reader, reading, { ...input, percent: endPercent }, daysLatestFirst)
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
   const hasNewPosition = newPosition.page !== null || newPosition.percent !== null
-  if (hasNewPosition) await savePositionTime(tx, reading, session, newPosition)
-  const positionColumns = hasNewPosition ? await positionChangeAfterSession(tx, reading) : {}
+  const positionColumns = hasNewPosition ? await saveSessionPosition(tx, reading, session, newPosition) : {}
   const lastReadAt = laterDate(reading.lastReadAt, await estimateSessionEnd(tx, session))
   const firstDay = firstDayOf(daysLatestFirst)
   await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
@@ -96,9 +95,7 @@ async function insertSession(
   return session
 }
 
-async function updateSavedSession(
-  tx: Db, reading: Reading, savedSession: LogEntry, input: SessionInput,
-): Promise<LogEntry> {
+async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEntry, input: SessionInput) {
   if (savedSession.userBookId !== reading.id || !savedSession.timed) throw new ApiError('not_found')
   const { startPage, endPage, save: saveNumber = null } = input
   const { savedAs: latestSaveNumber } = savedSession
@@ -116,8 +113,7 @@ async function updateSavedSession(
   const session = requireFound(updatedSession)
   if (!hasNewPage && !hasNewPercent) return session
   const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
-  await savePositionTime(tx, reading, session, newPosition)
-  await saveReading(tx, reading, await positionChangeAfterSession(tx, reading))
+  await saveReading(tx, reading, await saveSessionPosition(tx, reading, session, newPosition))
   await awardStamps(tx, reading.userId, savedSession.day)
   return session
 }
@@ -138,23 +134,18 @@ async function estimateSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
   return requireFound(session).end
 }
 
-const totalSeconds = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
-
-/** Stores from which time on the session determines the book's position. */
-async function savePositionTime(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
+/** Stores from which time on the session determines the book's position. Returns the columns that move the book. */
+async function saveSessionPosition(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
   const sessionEnd = await estimateSessionEnd(tx, session)
   const placedAt = await choosePositionTime(tx, reading, session.id, position, sessionEnd)
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
-}
-
-async function positionChangeAfterSession(tx: Db, reading: Reading): Promise<ReadingChange> {
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
 
 function buildSession(session: LogEntry): ReadingSession {
-  const { id, userBookId, at, startPage, savedPage, day } = session
+  const { id, userBookId, at, startPage, savedPage, day, seconds, earlierSeconds } = session
   return {
-    id, userBookId, startedAt: at.toISOString(), durationS: totalSeconds(session), startPage,
+    id, userBookId, startedAt: at.toISOString(), durationS: seconds + earlierSeconds, startPage,
     endPage: savedPage ?? startPage, localDate: day,
   }
 }

@@ -57,8 +57,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
 
   const endsReading = newStatus !== undefined && newStatus !== 'reading'
   if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
-  const changesFinishDate = newFinishDate !== undefined
-  if (changesFinishDate) {
+  if (newFinishDate !== undefined) {
     await removeOutdatedYearlyPicks(tx, reading.id, newFinishDate)
     await updatePreservedFinish(tx, reading, newFinishDate)
   }
@@ -95,10 +94,7 @@ export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly 
   for (const { id, members } of sharedReads) await publishEvent(tx, { kind: 'update', to: members, groupReadId: id })
 }
 
-interface Dates {
-  startedOn?: Day | null
-  finishedOn?: Day | null
-}
+interface Dates { startedOn?: Day | null, finishedOn?: Day | null }
 
 /** Only a finished book may have a finish date, which can't lie before the start. New dates can't lie in the future. */
 export function requireValidDates(input: Dates, changedReading: Dates & { status?: Status }, today: Day) {

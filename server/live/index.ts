@@ -2,10 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import type { Database, Db } from '../db'
 
-/**
- * An event for readers' open pages, sent through the database to all servers. It only contains ids. Messages are loaded
- * for each receiver, since not everybody may see them.
- */
+/** An event for readers' open pages. It only contains the ids of messages, since not every receiver may see them. */
 export type LiveEvent =
   | { kind: 'update', to: Id[], groupReadId?: Id }
   | { kind: 'message', to: Id[], messageId: Id }
@@ -18,7 +15,7 @@ const channel = 'ruvo_news'
 // PostgreSQL allows payloads of up to 8,000 bytes.
 const idsPerPayload = 150
 
-/** Sends an event when the transaction commits, and none if it is rolled back. */
+/** Sends an event to all servers when the transaction commits, and none if it is rolled back. */
 export async function publishEvent(tx: Db, event: LiveEvent) {
   for (const smallEvent of splitByPayloadSize(event)) {
     await tx.execute(sql`select pg_notify(${channel}, ${JSON.stringify(smallEvent)})`)
@@ -27,8 +24,7 @@ export async function publishEvent(tx: Db, event: LiveEvent) {
 
 function splitByPayloadSize(event: LiveEvent): LiveEvent[] {
   if (event.kind === 'signedOut') return splitIds(event.sessions).map(sessions => ({ ...event, sessions }))
-  const receivers = [...new Set(event.to)]
-  return splitIds(receivers).map(to => ({ ...event, to }))
+  return splitIds([...new Set(event.to)]).map(to => ({ ...event, to }))
 }
 
 function splitIds(ids: Id[]): Id[][] {
@@ -48,10 +44,7 @@ interface EventStream {
 const maxStreamsPerReader = 30
 
 /** The open event streams of this server. */
-export interface EventStreams {
-  add: (stream: EventStream) => () => void
-  endAll: () => void
-}
+export interface EventStreams { add: (stream: EventStream) => () => void, endAll: () => void }
 
 function deliver(event: LiveEvent, stream: EventStream) {
   if (event.kind === 'signedOut') {
