@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { ImportSource } from '@contract/keys'
 import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { addWorks } from '../books/works'
@@ -24,10 +25,19 @@ const upload = (csv: string) => ada.post<ImportJob>('/imports', { source: 'goodr
 const job = (id: string) => ada.get<ImportJob>(`/imports/${id}`)
 const commit = (id: string) => ada.post(`/imports/${id}/commit`)
 
-async function uploadAndMatch(csv: string): Promise<ImportJob> {
-  const { id } = await upload(csv)
+async function uploadFile(source: ImportSource, csv: string): Promise<ImportJob> {
+  const { id } = await ada.post<ImportJob>('/imports', { source, csv })
   await waitForBackgroundWork()
   return job(id)
+}
+
+const uploadAndMatch = (csv: string) => uploadFile('goodreads', head + csv)
+const importFile = async (source: ImportSource, csv: string) => commit((await uploadFile(source, csv)).id)
+const importLines = (csv: string) => importFile('goodreads', head + csv)
+
+async function retryDueImports() {
+  await resumeImports(server.services)
+  await waitForBackgroundWork()
 }
 
 it.each([
@@ -77,8 +87,7 @@ it('adds new books, fills missing fields of existing ones, and adds nothing twic
   expect(book('Undated')).toMatchObject({ status: 'read', finishedOn: null, rating: null })
   expect(book('Later')).toMatchObject({ status: 'tbr', percent: 0 })
 
-  const secondJob = await uploadAndMatch('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
-  expect(await commit(secondJob.id)).toEqual({ added: 0, updated: 0 })
+  expect(await importLines('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')).toEqual({ added: 0, updated: 0 })
 })
 
 it('updates stored books that are finished or begun in the file', async () => {
@@ -92,9 +101,7 @@ it('updates stored books that are finished or begun in the file', async () => {
   const file = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
     + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
   for (const updated of [2, 0]) {
-    const { id: jobId } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv: file })
-    await waitForBackgroundWork()
-    expect(await commit(jobId)).toEqual({ added: 0, updated })
+    expect(await importFile('storygraph', file)).toEqual({ added: 0, updated })
   }
   const books = await ada.get<UserBook[]>('/library')
   expect(books.sort((a, b) => (a.finishedOn ?? '9').localeCompare(b.finishedOn ?? '9'))).toMatchObject([
@@ -115,8 +122,7 @@ it('creates custom shelves, and adds books to those that the reader already has'
   ].join('\n')
   const shelves = () => ada.get<CustomShelf[]>('/shelves')
   for (const counts of [{ added: 2, updated: 1 }, { added: 0, updated: 0 }]) {
-    const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-    await waitForBackgroundWork()
+    const { id } = await uploadFile('goodreads', csv)
     expect(await shelves()).toHaveLength(counts.added ? 1 : 50)
     expect(await commit(id)).toEqual(counts)
     expect((await shelves()).slice(0, 3)).toMatchObject([
@@ -129,8 +135,7 @@ it('uses the quick rating for a finished book without a rating in the file', asy
   const [readWork, tbrWork] = [await addWork(server.db, 'Tide'), await addWork(server.db, 'Ebb')]
   const ratings = [readWork, tbrWork].map(workId => ({ userId: ada.id, workId, rating: 3.5 }))
   await server.db.insert(quickRatings).values(ratings)
-  const { id } = await uploadAndMatch('Tide,Mara Linden,,0,,,read,\nEbb,Mara Linden,,0,,,to-read,')
-  await commit(id)
+  await importLines('Tide,Mara Linden,,0,,,read,\nEbb,Mara Linden,,0,,,to-read,')
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(({ status, rating }) => [status, rating]).sort()).toEqual([['read', 3.5], ['tbr', null]])
 })
@@ -138,9 +143,7 @@ it('uses the quick rating for a finished book without a rating in the file', asy
 it('uses the page count of the reader’s copy', async () => {
   await addWork(server.db, 'Tide', { authors: ['Eva Storm'], pages: 200 })
   const csv = 'Title,Author,Number of Pages,Exclusive Shelf\nTide,Eva Storm,470,read\nTide,Eva Storm,,currently-reading'
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await waitForBackgroundWork()
-  await commit(id)
+  await importFile('goodreads', csv)
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(({ status, pageCount, progressPage }) => [status, pageCount, progressPage]))
     .toEqual([['reading', 200, 0], ['read', 470, 470]])
@@ -148,13 +151,12 @@ it('uses the page count of the reader’s copy', async () => {
 
 it('takes the title from the finished copy, not from one on the TBR', async () => {
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
-  await commit((await uploadAndMatch('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')).id)
+  await importLines('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title)).toEqual(['Flut'])
 })
 
 it('updates the planner’s statistics after an import', async () => {
-  const { id } = await uploadAndMatch('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
-  await commit(id)
+  await importLines('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
   const { rows: [statistics] } = await server.db.execute(sql`select reltuples from pg_class where relname = 'user_books'`)
   expect(statistics).toEqual({ reltuples: 3 })
 })
@@ -164,9 +166,7 @@ it('adds a separate reading for each range of dates', async () => {
     + 'Tide,Eva Storm,read,"2024/12/20-2025/01/04, 2021/02/01-2021/02/03",4.5\n'
     + 'Ebb,Eva Storm,currently-reading,"2020/01/01-2020/02/01, 2025/03/01-",\n'
     + 'Mud,Eva Storm,did-not-finish,2024/05/01-2024/05/09,1'
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await waitForBackgroundWork()
-  expect(await commit(id)).toEqual({ added: 3, updated: 0 })
+  expect(await importFile('storygraph', csv)).toEqual({ added: 3, updated: 0 })
   const books = await ada.get<UserBook[]>('/library')
   const readings = (title: string) => books.filter(each => each.book.title === title)
     .sort((a, b) => a.rereadIndex - b.rereadIndex)
@@ -180,9 +180,7 @@ it('adds every book of a file, but at most a hundred readings of each', async ()
   const days = Array.from({ length: 3000 }, (_, at) => new Date(Date.UTC(2010, 0, at)).toISOString().slice(0, 10).replaceAll('-', '/'))
   const books = ['Tide', 'Ebb', 'Flood'].map(title => `${title},Eva Storm,read,"${days.join(', ')}"`)
   const csv = ['Title,Authors,Read Status,Dates Read', ...books].join('\n')
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await waitForBackgroundWork()
-  expect(await commit(id)).toEqual({ added: 3, updated: 0 })
+  expect(await importFile('storygraph', csv)).toEqual({ added: 3, updated: 0 })
   expect(await ada.get<UserBook[]>('/library')).toHaveLength(300)
 })
 
@@ -198,8 +196,8 @@ it('adds separate books for rows that only share the start of their title, a ser
   const onlyWork = { key: '/works/OL1W', title: 'Harbour', author_name: ['Mara Linden'], isbn: isbns }
   catalogue.works = Object.fromEntries([...isbns, 'Harbour', 'Harbour Nights'].map(query => [query, [onlyWork]]))
   const titles = ['Harbour', 'Harbour: A Graphic Tale', 'Harbour: Book 2', 'Harbour: The First Tide', 'Harbour Nights']
-  const { id } = await uploadAndMatch(titles.map((title, at) => `${title},Mara Linden,${isbns[at] ?? ''},,,,read`).join('\n'))
-  expect(await commit(id)).toEqual({ added: 5, updated: 0 })
+  const rows = titles.map((title, at) => `${title},Mara Linden,${isbns[at] ?? ''},,,,read`)
+  expect(await importLines(rows.join('\n'))).toEqual({ added: 5, updated: 0 })
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
 })
 
@@ -213,7 +211,7 @@ it.each([
   const [harbour] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
   ]))
-  await commit((await uploadAndMatch(`${title},Mara Linden,9780306406157,,,,read`)).id)
+  await importLines(`${title},Mara Linden,9780306406157,,,,read`)
   const [userBook] = await ada.get<[UserBook]>('/library')
   expect(userBook.book.id === harbour ? 'matches' : 'doesn’t match').toBe(outcome)
 })
@@ -226,16 +224,13 @@ it.each([
     title, otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }], firstPublished: 2019,
   }))))
   const csv = `Title,Author,Original Publication Year,Exclusive Shelf\n${row},read`
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await waitForBackgroundWork()
-  await commit(id)
+  await importFile('goodreads', csv)
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.id)).toEqual([first])
 })
 
 it('finds an imported copy by its ISBN, unless the ISBN belongs to another book', async () => {
   await addWork(server.db, 'Tide')
-  const { id } = await uploadAndMatch('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
-  await commit(id)
+  await importLines('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
   const odyssey = { key: '/works/OL1W', title: 'The Odyssey', author_name: ['Homer'], isbn: ['9780000000002'] }
   catalogue.works = { 9780000000002: [odyssey] }
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
@@ -248,17 +243,15 @@ it('finds an imported copy by its ISBN, unless the ISBN belongs to another book'
 it('keeps all date ranges if another row of the same work has none', async () => {
   const csv = 'Title,Authors,Read Status,Dates Read\nTide,Eva Storm,read,\n'
     + 'Tide,Eva Storm,read,"2021/02/01-2021/02/03, 2024/12/20-2025/01/04"'
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await waitForBackgroundWork()
-  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+  expect(await importFile('storygraph', csv)).toEqual({ added: 1, updated: 0 })
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(book => book.startedOn).sort()).toEqual(['2021-02-01', '2024-12-20'])
 })
 
 it('adds nothing if the same file is imported again', async () => {
   const file = 'Tide,Eva Storm,,5,2021/03/01,,read,Wet\nTide,Eva Storm,,,2024/05/01,,read,\nTide,Eva Storm,,,,,did-not-finish,'
-  expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 1, updated: 0 })
-  expect(await commit((await uploadAndMatch(file)).id)).toEqual({ added: 0, updated: 0 })
+  expect(await importLines(file)).toEqual({ added: 1, updated: 0 })
+  expect(await importLines(file)).toEqual({ added: 0, updated: 0 })
 })
 
 it('adds a separate reading for each row of a work, even if one is matched later', async () => {
@@ -294,8 +287,7 @@ it('retries at increasing intervals while the outside catalogue is unavailable',
 
   for (const next of ['20:15', '20:35', '21:15', '22:35']) {
     setClock((await job(id)).nextAttemptAt)
-    await resumeImports(server.services)
-    await waitForBackgroundWork()
+    await retryDueImports()
     expect((await job(id)).nextAttemptAt).toBe(`2025-03-10T${next}:00.000Z`)
   }
 
@@ -313,8 +305,7 @@ it('adds late matches automatically, but doesn’t recreate a deleted shelf', as
   await addWork(server.db, 'Tide')
   const csv = 'Title,Author,Exclusive Shelf,Bookshelves\n'
     + 'Tide,Mara Linden,read,"deleted, kept"\nEbb,Mara Linden,read,"deleted, kept, late"'
-  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await waitForBackgroundWork()
+  const { id } = await uploadFile('goodreads', csv)
   await commit(id)
   const shelves = () => ada.get<CustomShelf[]>('/shelves')
   expect(await shelves()).toMatchObject([{ name: 'deleted', count: 1 }, { name: 'kept', count: 1 }])
@@ -323,8 +314,7 @@ it('adds late matches automatically, but doesn’t recreate a deleted shelf', as
   const ebb = { key: '/works/OL1W', title: 'Ebb', author_name: ['Mara Linden'] }
   Object.assign(catalogue, { broken: false, works: { Ebb: [ebb] } })
   setClock((await job(id)).nextAttemptAt)
-  await resumeImports(server.services)
-  await waitForBackgroundWork()
+  await retryDueImports()
   expect(await ada.get('/library')).toHaveLength(2)
   expect(await shelves()).toMatchObject([{ name: 'kept', count: 2 }, { name: 'late', count: 1 }])
 })
@@ -350,8 +340,7 @@ it('stops retrying after the fifth attempt', async () => {
   const { id } = await uploadAndMatch('Tide,Eva Storm')
   for (let tries = 0; tries < 5; tries++) {
     setClock((await job(id)).nextAttemptAt)
-    await resumeImports(server.services)
-    await waitForBackgroundWork()
+    await retryDueImports()
   }
   expect(await job(id)).toMatchObject({ status: 'ready', review: 1, retrying: 0 })
 })
@@ -370,13 +359,11 @@ it('resumes the job of a stopped server, and rejects another file of the same se
   expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors,Read Status' })).toMatchObject({ total: 0, status: 'ready' })
 
   // The other server renewed its lock only half a minute ago.
-  await resumeImports(server.services)
-  await waitForBackgroundWork()
+  await retryDueImports()
   expect(await job(id)).toMatchObject({ status: 'matching', pending: 30 })
 
   setClock('2025-03-10T20:01:00Z')
-  await resumeImports(server.services)
-  await waitForBackgroundWork()
+  await retryDueImports()
   expect(await job(id)).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
