@@ -111,17 +111,14 @@ async function separateWronglyMatchedRows(db: Db, jobId: Id) {
     with matched_rows as materialized (
       select place, state, work_id, '| ' || search_key("row" ->> 'title') || ' |' as search_title from import_rows
       where job_id = ${jobId} and work_id is not null
-    ), wrongly_matched_rows as (
-      select matched_rows.place from matched_rows join works on works.id = matched_rows.work_id
-      where matched_rows.state in ('found', 'review')
-        and strpos(works.search_text, matched_rows.search_title) = 0
-        and exists (
-          select from matched_rows as other_row
-          where other_row.work_id = matched_rows.work_id and other_row.search_title <> matched_rows.search_title)
     )
     update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
-    from wrongly_matched_rows
-    where import_rows.job_id = ${jobId} and import_rows.place = wrongly_matched_rows.place`)
+    from matched_rows join works on works.id = matched_rows.work_id
+    where job_id = ${jobId} and import_rows.place = matched_rows.place and matched_rows.state in ('found', 'review')
+      and strpos(works.search_text, matched_rows.search_title) = 0
+      and exists (
+        select from matched_rows as other_row
+        where other_row.work_id = matched_rows.work_id and other_row.search_title <> matched_rows.search_title)`)
 }
 
 /** Lets other requests run all of their queries. With a shorter pause, each query would have to wait for a batch. */
@@ -189,7 +186,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
-  const { added, updated } = await mergeRowsIntoLibrary(tx, reader, newRows, earlierRows)
+  const { added, updated } = await mergeRowsIntoLibrary(tx, reader, workIds, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
   const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
@@ -208,47 +205,29 @@ async function takeRowsOfWorks(tx: Db, jobId: Id, workIds: Id[]) {
   return { earlierRows, newRows: newRows.sort((a, b) => a.place - b.place) }
 }
 
-function groupByWork(matchedRows: MatchedRow[]): Map<Id, ImportedRow[]> {
-  const rowsByWork = new Map<Id, ImportedRow[]>()
-  for (const { workId, row } of matchedRows) rowsByWork.set(workId, [...rowsByWork.get(workId) ?? [], row])
-  return rowsByWork
-}
+const rowsOfWork = (workId: Id, matchedRows: MatchedRow[]): ImportedRow[] =>
+  matchedRows.filter(matchedRow => matchedRow.workId === workId).map(({ row }) => row)
 
 /** Saves the readings and reviews in the new rows. `earlierRows` are rows of the same works that were added before. */
-async function mergeRowsIntoLibrary(tx: Db, reader: Reader, newRows: MatchedRow[], earlierRows: MatchedRow[]) {
-  const newRowsByWork = groupByWork(newRows)
-  const earlierRowsByWork = groupByWork(earlierRows)
-  const storedWorks = await loadStoredWorks(tx, reader.id, [...newRowsByWork.keys()])
+async function mergeRowsIntoLibrary(
+  tx: Db, reader: Reader, workIds: Id[], newRows: MatchedRow[], earlierRows: MatchedRow[],
+) {
+  const storedWorks = await loadStoredWorks(tx, reader.id, workIds)
   const changes = storedWorks.map(work =>
-    changesOfWork(reader, work, newRowsByWork.get(work.workId) ?? [], earlierRowsByWork.get(work.workId)))
-
+    changesOfWork(reader, work, rowsOfWork(work.workId, newRows), rowsOfWork(work.workId, earlierRows)))
   const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
   const addedWorkIds = changedWorks.filter(work => work.isNew).map(work => work.workId)
   const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
-  await saveChanges(tx, reader.id, changes, updatedWorkIds)
+
+  await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
+  await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
+  await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
+  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader.id, updatedWorkIds)
+  await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
   return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
 }
 
-async function saveChanges(tx: Db, reader: Id, changes: WorkChanges[], updatedWorkIds: Id[]) {
-  await updateReadings(tx, reader, changes.flatMap(({ changedReadings }) => changedReadings))
-  await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
-  await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
-  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader, updatedWorkIds)
-  await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
-}
-
-interface WorkChanges {
-  workId: Id
-  isNew: boolean
-  addedReadings: (typeof userBooks.$inferInsert)[]
-  changedReadings: MergedReading[]
-  endDayUpdates: Pick<StoredReading, 'id' | 'toldDays'>[]
-  newReviews: (typeof reviews.$inferInsert)[]
-}
-
-function changesOfWork(
-  reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows?: ImportedRow[],
-): WorkChanges {
+function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows: ImportedRow[]) {
   const { workId, pages, quickRating, readings: storedReadings } = work
   const storedById = new Map(storedReadings.map(stored => [stored.id, stored]))
   const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
@@ -256,24 +235,19 @@ function changesOfWork(
     .map(reading => ({ ...reading, id: reading.id ?? randomUUID() }))
 
   const addedReadings = readings.filter(({ id }) => !storedById.has(id))
-  const changedReadings = readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id)))
   const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
-  const commonColumns = { userId: reader.id, workId, title: titleOfReadCopy(newRows) }
+  // If a file has several copies of a book, the title is that of one that the reader has at least begun.
+  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
+  const commonColumns = { userId: reader.id, workId, title: readCopy?.title || null }
   return {
     workId,
     isNew: !storedReadings.length,
     addedReadings: addedReadings.map(reading =>
       ({ ...newReadingColumns(reading, pages, todayIn(reader.timeZone)), ...commonColumns })),
-    changedReadings,
+    changedReadings: readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id))),
     endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
     newReviews: readings.flatMap(reading => newReviewOf(reading, newRows, storedById.get(reading.id))),
   }
-}
-
-/** If a file has several copies of a book, returns the title of one that the reader has at least begun. */
-function titleOfReadCopy(newRows: ImportedRow[]): string | null {
-  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
-  return readCopy?.title || null
 }
 
 /** Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update. */
@@ -283,13 +257,11 @@ const hasVisibleChange = (reading: ReadingFacts, stored?: ReadingFacts) =>
 const hasNewEndDay = (reading: ReadingFacts, stored?: ReadingFacts) =>
   stored !== undefined && reading.importedEndDays.length > stored.importedEndDays.length
 
-function newReviewOf(
-  { id, review }: MergedReading, newRows: ImportedRow[], stored?: ReadingFacts,
-): WorkChanges['newReviews'] {
+function newReviewOf({ id, review }: MergedReading, newRows: ImportedRow[], stored?: ReadingFacts) {
   const hasStoredReview = typeof stored?.review === 'string'
   if (review === null || hasStoredReview) return []
   const spoiler = newRows.some(row => row.spoiler === true && row.review === review)
-  return [{ userBookId: id, text: review, spoiler, visibility: 'friends' }]
+  return [{ userBookId: id, text: review, spoiler, visibility: 'friends' as const }]
 }
 
 interface StoredWork {
@@ -330,8 +302,11 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading
     .where(sql`user_books.id = any(${sqlArray(changedReadings.map(({ id }) => id), 'uuid')})`)
   const changes = storedReadings.map(stored =>
     updatedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
-  await updateMany(tx, userBooks, changes.map(withTemporaryRereadIndex))
-  await restoreRereadIndexes(tx, reader)
+  // Two readings of a work may never have the same index, so the indexes are negative until all are renumbered.
+  const changesWithTemporaryIndex = changes.map(change => ({ ...change, rereadIndex: -1 - change.rereadIndex }))
+  await updateMany(tx, userBooks, changesWithTemporaryIndex)
+  await tx.execute(sql`
+    update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
   await removeInactiveBooksFromHome(tx, reader)
 }
 
@@ -339,30 +314,17 @@ const removeInactiveBooksFromHome = (tx: Db, reader: Id) => tx.execute(sql`
   delete from home_books using user_books
   where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
 
-/** Makes an index negative until all readings are renumbered, since two of a work may never have the same index. */
-const withTemporaryRereadIndex = <Change extends { rereadIndex: number }>(change: Change): Change =>
-  ({ ...change, rereadIndex: -1 - change.rereadIndex })
-
-const restoreRereadIndexes = (tx: Db, reader: Id) => tx.execute(sql`
-  update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
-
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
-  const { status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const newGaveUpAt = newStatus === 'dnf' ? now() : null
+  const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
+  const newGaveUpAt = status === 'dnf' ? now() : null
+  const statusColumns = statusChange({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
+  const { progressPage, percent, pageBefore, percentBefore } = { ...stored, ...statusColumns }
   return {
-    id: stored.id, status: newStatus, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
-    ...progressAfterStatusChange(stored, reading),
+    id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
+    progressPage, percent, pageBefore, percentBefore,
     startedFromTbrOn: stored.status === 'tbr' ? startedOn : stored.startedFromTbrOn,
-    gaveUpAt: newStatus === stored.status ? stored.gaveUpAt : newGaveUpAt,
+    gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
     updatedAt: now(),
   }
-}
-
-function progressAfterStatusChange(stored: StoredReading, { status: newStatus, pageCount }: ReadingFacts) {
-  const pageTotal = pageCount ?? stored.totalPages
-  const ignoredDay = stored.addedOn
-  const statusColumns = statusChange({ ...stored, pageTotal }, newStatus, ignoredDay)
-  const { progressPage, percent, pageBefore, percentBefore } = { ...stored, ...statusColumns }
-  return { progressPage, percent, pageBefore, percentBefore }
 }

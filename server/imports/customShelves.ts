@@ -32,20 +32,15 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
     if (isOldestWithName && importedShelves.has(key)) shelfIds.set(key, id)
   }
 
-  const missingShelves = [...importedShelves].flatMap(([key, shelf]) => shelfIds.has(key) ? [] : [shelf])
-  const newShelves = missingShelves.filter(shelf => !shelf.wasImportedBefore)
-  const largestFirst = newShelves.sort((a, b) => b.bookCount - a.bookCount)
-  const newNames = largestFirst.map(({ name }) => name).slice(0, Math.max(0, maxShelves - shelfIds.size))
-  for (const { id, name } of await createShelves(tx, reader, newNames)) shelfIds.set(normalizeShelfName(name), id)
-  return shelfIds
-}
-
-async function createShelves(tx: Db, reader: Id, names: string[]): Promise<{ id: Id, name: string }[]> {
+  const missingShelves = [...importedShelves.values()]
+    .filter(({ name, wasImportedBefore }) => !wasImportedBefore && !shelfIds.has(normalizeShelfName(name)))
+  const largestFirst = missingShelves.sort((a, b) => b.bookCount - a.bookCount)
   // Shelves are sorted by creation time, so each gets a different one.
-  const shelves = names.map((name, index) =>
+  const newShelves = largestFirst.slice(0, Math.max(0, maxShelves - shelfIds.size)).map(({ name }, index) =>
     ({ id: randomUUID(), name, userId: reader, createdAt: new Date(now().getTime() + index + 1) }))
-  await insertMany(tx, customShelves, shelves)
-  return shelves
+  await insertMany(tx, customShelves, newShelves)
+  for (const { id, name } of newShelves) shelfIds.set(normalizeShelfName(name), id)
+  return shelfIds
 }
 
 /** Returns the custom shelves in an import by their names in lower case. */

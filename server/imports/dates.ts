@@ -20,32 +20,26 @@ export function restoreDates(columns: string[], lines: string[][]): string[][] |
   return dateColumnIndexes.every(isReadable) ? restoredLines : null
 }
 
-type DateOrder = 'dayFirst' | 'monthFirst' | 'unknown'
-
 const cannotBeMonth = (number?: string) => Number(number) > 12
 
 /** Finds the order of day and month in dates such as 14/8, whose first or second number can't be a month. */
-function findDateOrder(texts: string[]): DateOrder {
+function findDateOrder(texts: string[]): 'dayFirst' | 'monthFirst' | 'unknown' {
   const dates = texts.map(text => spreadsheetDate.exec(text.trim()))
-  const suggestsDayFirst = dates.some(date => cannotBeMonth(date?.[1]))
-  const suggestsMonthFirst = dates.some(date => cannotBeMonth(date?.[3]))
-  return chooseOrder(suggestsDayFirst, suggestsMonthFirst)
+  const hasDayFirst = dates.some(date => cannotBeMonth(date?.[1]))
+  const hasMonthFirst = dates.some(date => cannotBeMonth(date?.[3]))
+  if (hasDayFirst === hasMonthFirst) return 'unknown'
+  return hasDayFirst ? 'dayFirst' : 'monthFirst'
 }
 
-function chooseOrder(suggestsDayFirst: boolean, suggestsMonthFirst: boolean): DateOrder {
-  if (suggestsDayFirst === suggestsMonthFirst) return 'unknown'
-  return suggestsDayFirst ? 'dayFirst' : 'monthFirst'
-}
-
-function restoreDate(text: string, orderInFile: DateOrder): string {
+function restoreDate(text: string, orderInFile: ReturnType<typeof findDateOrder>): string {
   const [, first = '', separator, second = '', year = ''] = spreadsheetDate.exec(text.trim()) ?? []
   if (!separator) return text
-  const suggestsDayFirst = cannotBeMonth(first) || separator === '.' || orderInFile === 'dayFirst'
-  const suggestsMonthFirst = cannotBeMonth(second) || orderInFile === 'monthFirst'
-  const order = chooseOrder(suggestsDayFirst, suggestsMonthFirst)
-  if (order === 'unknown' && first !== second) return text
+  const isDayFirst = cannotBeMonth(first) || separator === '.' || orderInFile === 'dayFirst'
+  const isMonthFirst = cannotBeMonth(second) || orderInFile === 'monthFirst'
+  const isOrderUnknown = isDayFirst === isMonthFirst
+  if (isOrderUnknown && first !== second) return text
 
-  const [month, day] = order === 'dayFirst' ? [second, first] : [first, second]
+  const [month, day] = isDayFirst ? [second, first] : [first, second]
   const century = Number(year) < 70 ? '20' : '19'
   const fullYear = year.length === 2 ? century + year : year
   return [fullYear, month.padStart(2, '0'), day.padStart(2, '0')].join('/')

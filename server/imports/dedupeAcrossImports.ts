@@ -198,9 +198,8 @@ function hasSameAuthor(names: string[], otherNames: string[], isSameCopy: boolea
 /** One name may have more words, as in Octavia (E.) Butler. But Alexandre Dumas fils is another person, the son. */
 function isSamePerson(a = '', b = ''): boolean {
   if (a === b) return a !== ''
-  const [wordsOfA, wordsOfB] = [a.split(' '), b.split(' ')]
-  const isAShorter = wordsOfA.length <= wordsOfB.length
-  const [shorterName, longerName] = isAShorter ? [wordsOfA, wordsOfB] : [wordsOfB, wordsOfA]
+  const names = [a.split(' '), b.split(' ')]
+  const [shorterName = [], longerName = []] = names.sort((name, otherName) => name.length - otherName.length)
   const extraWords = longerName.filter(word => !shorterName.includes(word))
   const includesShorterName = extraWords.length === longerName.length - shorterName.length
   const hasFullName = shorterName.filter(word => word.length > 1).length > 1

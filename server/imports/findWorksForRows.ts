@@ -52,8 +52,7 @@ async function findSimilarWork(db: Db, row: ImportedRow, book: BookDescription, 
   const sameTitleWork = works.findLoosely(book)
   const worksBySameAuthor = isPartOrCollection(row) ? [] : works.findBySameAuthorAndYear(book)
   const similarTitleWorks = await filterBySimilarTitle(db, row, book.title, worksBySameAuthor)
-  const similarWorks = new Set(sameTitleWork ? [...similarTitleWorks, sameTitleWork] : similarTitleWorks)
-  const [onlyWork, ...otherWorks] = similarWorks
+  const [onlyWork, ...otherWorks] = new Set(sameTitleWork ? [...similarTitleWorks, sameTitleWork] : similarTitleWorks)
   return otherWorks.length ? undefined : onlyWork?.id
 }
 

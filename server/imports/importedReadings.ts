@@ -18,10 +18,7 @@ export interface ReadingFacts extends Pick<Columns,
 }
 
 /** A reading from an import file. If several rows contain it, both flags may be set. */
-export interface ImportedReading extends ReadingFacts {
-  isFromNewRow?: boolean
-  isFromEarlierRow?: boolean
-}
+export interface ImportedReading extends ReadingFacts { isFromNewRow?: boolean, isFromEarlierRow?: boolean }
 
 export const isOver = ({ status }: Pick<ReadingFacts, 'status'>) => status === 'read' || status === 'dnf'
 

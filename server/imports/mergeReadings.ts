@@ -67,15 +67,14 @@ function endedBefore({ status, startedOn, finishedOn, gaveUpOn, importedEndDays 
 /** Returns the imported reading that matches each stored one. The pairs with the closest dates are matched first. */
 function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (ImportedReading | undefined)[] {
   const possiblePairs = stored.flatMap((storedReading, storedIndex) =>
-    imported.flatMap((importedReading, importedIndex) => {
+    imported.flatMap(importedReading => {
       const distance = distanceBetween(storedReading, importedReading)
-      return distance === undefined ? [] : [{ storedIndex, importedIndex, importedReading, distance }]
+      return distance === undefined ? [] : [{ storedIndex, importedReading, distance }]
     }))
   // Of several equally close pairs, the latest comes first.
-  possiblePairs.sort((a, b) =>
-    a.distance - b.distance || b.storedIndex - a.storedIndex || b.importedIndex - a.importedIndex)
+  const closestFirst = possiblePairs.reverse().sort((a, b) => a.distance - b.distance)
   const matches = stored.map((): ImportedReading | undefined => undefined)
-  for (const { storedIndex, importedReading } of possiblePairs) {
+  for (const { storedIndex, importedReading } of closestFirst) {
     const isEitherMatched = matches[storedIndex] !== undefined || matches.includes(importedReading)
     if (!isEitherMatched) matches[storedIndex] = importedReading
   }
@@ -170,14 +169,13 @@ function sortKey(reading: ReadingFacts): string {
 
 /** Returns the columns of a new reading. The reader's copy may have another number of pages than the work. */
 export function newReadingColumns(reading: ReadingFacts, pages: number | null, today: Day) {
-  const { id, status, startedOn, finishedOn, rating, format, rereadIndex, importedEndDays } = reading
   const pageCount = reading.pageCount ?? pages
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
-    ...statusChange({ ...blankReading, pageTotal: pageCount }, status, addedOn),
+    ...statusChange({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
     // Overwrites the dates set by `statusChange`, since made-up dates would distort the statistics.
-    id, status, startedOn, finishedOn, rating, format, rereadIndex, addedOn, pageCount, toldDays: importedEndDays,
-    imported: true, createdAt: addedAt, updatedAt: addedAt,
+    ...reading,
+    addedOn, pageCount, toldDays: reading.importedEndDays, imported: true, createdAt: addedAt, updatedAt: addedAt,
   }
 }

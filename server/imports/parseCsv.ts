@@ -27,15 +27,11 @@ async function parseLines(csv: string): Promise<string[][] | null> {
   if (!lines) return null
   const unsplitLines = lines.filter(line => line.length === 1 && line[0]?.includes(','))
   const areMostSplit = unsplitLines.length <= lines.length / 2
-  return areMostSplit ? lines : parseLinesSavedAsValues(csv)
-}
-
-/** Spreadsheets that treat commas as text save each original line as a single value. */
-async function parseLinesSavedAsValues(csv: string): Promise<string[][] | null> {
+  if (areMostSplit) return lines
+  // Spreadsheets that treat commas as text save each original line as a single value.
   const savedLines = await splitLines(csv, ';')
-  if (!savedLines) return null
-  const originalCsv = savedLines.map(values => values.join(';')).join('\n')
-  return splitLines(originalCsv, ',')
+  const originalLines = savedLines?.map(values => values.join(';'))
+  return originalLines ? splitLines(originalLines.join('\n'), ',') : null
 }
 
 async function splitLines(csv: string, delimiter: string): Promise<string[][] | null> {

@@ -43,8 +43,7 @@ const seriesWithNumber = /^(.+?),? *#(\d+)(-\d+)?$/
 function addVolumeNumbersToTitles(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
     const [, seriesName, number = '', rangeEnd = ''] = seriesWithNumber.exec(book.series ?? '') ?? []
-    const isNamedAsSeries = seriesName === book.title
-    return isNamedAsSeries ? [{ book, number: Number(number), rangeEnd }] : []
+    return seriesName === book.title ? [{ book, number: Number(number), rangeEnd }] : []
   })
   volumes.sort((a, b) => a.number - b.number || a.rangeEnd.length - b.rangeEnd.length)
   const firstNumberBySeries = new Map<string, string>()
@@ -53,8 +52,7 @@ function addVolumeNumbersToTitles(books: ImportedRow[]) {
     const volumeNumber = `${number}${rangeEnd}`
     const firstNumber = firstNumberBySeries.get(seriesAndAuthor) ?? volumeNumber
     firstNumberBySeries.set(seriesAndAuthor, firstNumber)
-    const isFirstVolume = volumeNumber === firstNumber
-    if (!isFirstVolume) book.title += ` ${volumeNumber}`
+    if (volumeNumber !== firstNumber) book.title += ` ${volumeNumber}`
   }
 }
 
@@ -200,8 +198,7 @@ function parseReadings(text: string): ImportedRow['readings'] {
     return { startedOn: isReversed ? null : startedOn, finishedOn }
   })
   const lastDayOf = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
-  return readings.filter(reading => lastDayOf(reading) !== '')
-    .sort((a, b) => lastDayOf(a).localeCompare(lastDayOf(b)))
+  return readings.filter(reading => lastDayOf(reading) !== '').sort((a, b) => lastDayOf(a).localeCompare(lastDayOf(b)))
 }
 
 /** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */
