@@ -8,7 +8,7 @@ import { awardBadges } from '../badges/award'
 import { addEditions, addWorks } from '../books/works'
 import { ago, todayIn, minuteMs, now } from '../clock'
 import { firstRow, sqlArray, rows, type Db } from '../db'
-import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
+import { reviews, userBooks, workRatings, type importRows, type ImportedRow } from '../db/schema'
 import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
@@ -33,36 +33,34 @@ type MergedReading = ReadingFacts & { id: Id }
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
   await libraryTransaction(db, reader.id, tx => startCommit(tx, reader.id, jobId))
-  let counts: WorkCounts
+  const total = { added: 0, updated: 0 }
   try {
     await dedupeAcrossImports(db, reader.id, jobId)
     await separateWronglyMatchedRows(db, jobId)
     await createMissingWorks(db, jobId)
-    counts = await addAllBatches(db, reader, jobId)
+    const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
+    // If the server is stopped, `commitLateMatches` adds the remaining books after the restart.
+    while (!isShuttingDown()) {
+      const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
+      if (!batch) break
+      total.added += batch.added
+      total.updated += batch.updated
+      await pauseForRequests()
+    }
   } finally {
     await db.execute(sql`update import_jobs set committing_at = null where id = ${jobId}`)
   }
-  if (counts.added || counts.updated) {
+  if (total.added || total.updated) {
     await analyzeLibraryTables(db)
     const badgeTrigger = { today: todayIn(reader.timeZone), fromImport: true }
     await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, badgeTrigger))
   }
-  return counts
-}
-
-async function addAllBatches(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
-  const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
-  const total = { added: 0, updated: 0 }
-  // If the server is stopped, `commitLateMatches` adds the remaining books after the restart.
-  while (!isShuttingDown()) {
-    const batch = await libraryTransaction(db, reader.id, tx => addNextBatch(tx, reader, jobId, shelves))
-    if (!batch) break
-    total.added += batch.added
-    total.updated += batch.updated
-    await pauseForRequests()
-  }
   return total
 }
+
+/** Whether an import has rows in any of these states. For queries of `import_jobs`. */
+export const hasRowsInStates = (...states: (typeof importRows.$inferSelect)['state'][]) => sql`exists (
+  select from import_rows where job_id = import_jobs.id and state in ${states})`
 
 /** If a server hasn't renewed its lock on a job for this long, another one takes over. */
 export const lockTimeoutMs = minuteMs
@@ -73,7 +71,7 @@ export async function commitLateMatches(db: Db) {
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
     from import_jobs join users on users.id = user_id
     where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeoutMs).toISOString()})
-      and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
+      and ${hasRowsInStates('found', 'review')}`)
   if (isShuttingDown()) return
   for (const { jobId, reader } of jobs) {
     runInBackground(async () => {
@@ -93,10 +91,9 @@ async function analyzeLibraryTables(db: Db) {
 
 /** Locks the job, so that another file of the same service can't replace it. Throws while rows are being matched. */
 async function startCommit(tx: Db, reader: Id, jobId: Id) {
-  requireFound(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
-  if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
-    throw new ApiError('import_running')
-  }
+  const job = await firstRow<{ isMatching: boolean }>(tx, sql`
+    select ${hasRowsInStates('pending')} as "isMatching" from import_jobs where id = ${jobId} and user_id = ${reader}`)
+  if (requireFound(job).isMatching) throw new ApiError('import_running')
   await renewCommitLock(tx, jobId)
 }
 
@@ -142,7 +139,11 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
   const rowsWithoutWork = await rows<{ place: number, row: ImportedRow }>(tx, sql`
     select place, "row" from import_rows
     where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${batchSize}`)
-  const batch = takeUpToAuthorLimit(rowsWithoutWork)
+  let authorCount = 0
+  const batch = rowsWithoutWork.filter(({ row }) => {
+    authorCount += row.authors.length
+    return authorCount <= maxAuthorsPerBatch
+  })
   const workIds = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
   const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
   await tx.execute(sql`
@@ -151,17 +152,6 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
     where job_id = ${jobId} and import_rows.place = created_work.place`)
   await renewCommitLock(tx, jobId)
   return batch.length
-}
-
-function takeUpToAuthorLimit<Row extends { row: ImportedRow }>(remainingRows: Row[]): Row[] {
-  const batch: Row[] = []
-  let authorCount = 0
-  for (const nextRow of remainingRows) {
-    authorCount += nextRow.row.authors.length
-    if (authorCount > maxAuthorsPerBatch) break
-    batch.push(nextRow)
-  }
-  return batch
 }
 
 async function findNextWorkIds(tx: Db, jobId: Id): Promise<Id[]> {
@@ -186,7 +176,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
-  const { added, updated } = await mergeRowsIntoLibrary(tx, reader, workIds, newRows, earlierRows)
+  const { added, updated } = await saveReadings(tx, reader, workIds, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
   const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
@@ -209,9 +199,7 @@ const rowsOfWork = (workId: Id, matchedRows: MatchedRow[]): ImportedRow[] =>
   matchedRows.filter(matchedRow => matchedRow.workId === workId).map(({ row }) => row)
 
 /** Saves the readings and reviews in the new rows. `earlierRows` are rows of the same works that were added before. */
-async function mergeRowsIntoLibrary(
-  tx: Db, reader: Reader, workIds: Id[], newRows: MatchedRow[], earlierRows: MatchedRow[],
-) {
+async function saveReadings(tx: Db, reader: Reader, workIds: Id[], newRows: MatchedRow[], earlierRows: MatchedRow[]) {
   const storedWorks = await loadStoredWorks(tx, reader.id, workIds)
   const changes = storedWorks.map(work =>
     changesOfWork(reader, work, rowsOfWork(work.workId, newRows), rowsOfWork(work.workId, earlierRows)))
@@ -307,12 +295,11 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading
   await updateMany(tx, userBooks, changesWithTemporaryIndex)
   await tx.execute(sql`
     update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
-  await removeInactiveBooksFromHome(tx, reader)
+  // The home screen only has books that are being read.
+  await tx.execute(sql`
+    delete from home_books using user_books
+    where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
 }
-
-const removeInactiveBooksFromHome = (tx: Db, reader: Id) => tx.execute(sql`
-  delete from home_books using user_books
-  where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
 
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {

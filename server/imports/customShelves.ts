@@ -43,7 +43,6 @@ export async function findOrCreateShelves(tx: Db, reader: Id, jobId: Id): Promis
   return shelfIds
 }
 
-/** Returns the custom shelves in an import by their names in lower case. */
 async function loadImportedShelves(tx: Db, jobId: Id): Promise<Map<string, ImportedShelf>> {
   const importedRows = await rows<{ names: string[], isAdded: boolean }>(tx, sql`
     select "row" -> 'shelves' as names, state = 'added' as "isAdded" from import_rows

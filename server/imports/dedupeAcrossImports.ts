@@ -70,10 +70,8 @@ const maxBooksPerKey = 50
 function findDuplicates(newBooks: ComparedBook[], earlierBooks: ComparedBook[]): { place: number, id: Id }[] {
   const earlierBooksByKey = groupByLookupKey(earlierBooks)
   return newBooks.flatMap(newBook => {
-    const candidates = lookupKeys(newBook).flatMap(key => {
-      const booksWithKey = earlierBooksByKey.get(key) ?? []
-      return booksWithKey.length <= maxBooksPerKey ? booksWithKey : []
-    })
+    const candidatesByKey = lookupKeys(newBook).map(key => earlierBooksByKey.get(key) ?? [])
+    const candidates = candidatesByKey.filter(booksWithKey => booksWithKey.length <= maxBooksPerKey).flat()
     const sameBooks = candidates.filter(candidate => isSameBook(newBook, candidate))
     const [onlyWorkId, ...otherWorkIds] = new Set(sameBooks.flatMap(({ workId }) => workId ?? []))
     return onlyWorkId && !otherWorkIds.length ? [{ place: newBook.place, id: onlyWorkId }] : []

@@ -8,7 +8,7 @@ import { importJobs, type ImportedRow } from '../db/schema'
 import { ApiError, requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { instant, jsonObject } from '../records/jsonObject'
-import { lockTimeoutMs } from './commit'
+import { hasRowsInStates, lockTimeoutMs } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
@@ -79,9 +79,6 @@ async function requireNoRunningImport(tx: Db, reader: Id, source: ImportSource) 
     where user_id = ${reader} and source = ${source} and (${hasRowsInStates('pending')} or ${isBeingCommitted})`)
   if (runningImport) throw new ApiError('import_running')
 }
-
-const hasRowsInStates = (...states: string[]) => sql`exists (
-  select from import_rows where job_id = import_jobs.id and state in ${states})`
 
 async function storeRows(tx: Db, reader: Id, source: ImportSource, importedRows: ImportedRow[]): Promise<Id> {
   const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })

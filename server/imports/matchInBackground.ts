@@ -7,7 +7,7 @@ import { fetchCovers, searchOutside, type CatalogueQuery } from '../books/outsid
 import { ago, hourMs, minuteMs, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { commitLateMatches, lockTimeoutMs } from './commit'
+import { commitLateMatches, hasRowsInStates, lockTimeoutMs } from './commit'
 import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type RowOutcome } from './findWorksForRows'
 
 /** Rows that are matched before the progress is saved. A shutdown waits for the current batch. */
@@ -51,15 +51,14 @@ export async function resumeImports(context: CatalogueContext) {
 
 /** Returns undefined if the job is already being worked on, or has no rows to match. */
 async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | undefined> {
-  const hasRows = (state: string) => sql`exists (
-    select from import_rows where job_id = import_jobs.id and state = ${state})`
+  const hasPendingRows = hasRowsInStates('pending')
   const isUnlocked = sql`(worked_at is null or worked_at < ${ago(lockTimeoutMs).toISOString()})`
-  const isAutomaticRetry = sql`(not ${isManual} and not ${hasRows('pending')})`
+  const isAutomaticRetry = sql`(not ${isManual} and not ${hasPendingRows})`
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
       attempts = case when ${isAutomaticRetry} then attempts + 1 else attempts end
-    where id = ${jobId} and ${isUnlocked} and (${hasRows('pending')} or ${hasRows('retrying')})
-    returning id, attempts, case when ${hasRows('pending')} then 'pending' else 'retrying' end as state`)
+    where id = ${jobId} and ${isUnlocked} and ${hasRowsInStates('pending', 'retrying')}
+    returning id, attempts, case when ${hasPendingRows} then 'pending' else 'retrying' end as state`)
 }
 
 async function runJob(context: CatalogueContext, job: Job) {
@@ -121,10 +120,9 @@ async function saveOutcomes(db: Db, job: Job, outcomes: PlacedOutcome[]) {
 async function unlockAndScheduleRetry(db: Db, { id, attempts }: Job) {
   const retryDelayMs = Math.min(firstRetryDelayMs * 2 ** attempts, maxRetryDelayMs)
   const nextAttemptAt = new Date(now().getTime() + retryDelayMs).toISOString()
-  const hasRowsToRetry = sql`exists (select from import_rows where job_id = import_jobs.id and state = 'retrying')`
   await db.execute(sql`
     update import_jobs set worked_at = null,
-      next_attempt_at = case when ${hasRowsToRetry} then ${nextAttemptAt}::timestamptz end
+      next_attempt_at = case when ${hasRowsInStates('retrying')} then ${nextAttemptAt}::timestamptz end
     where id = ${id}`)
 }
 

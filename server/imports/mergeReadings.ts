@@ -89,7 +89,6 @@ function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number |
   const [importedEnd] = imported.importedEndDays
   // The reader may have corrected the finish date in Ruvo, while the file still has the old one.
   if (importedEnd && stored.importedEndDays.includes(importedEnd)) return 0
-  // A paused book and one that is being read can be the same reading.
   if (!isOver(stored)) return statusIgnoringPause(stored) === statusIgnoringPause(imported) ? 0 : undefined
   return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
 }
@@ -135,7 +134,6 @@ function findContinuation(stored: ReadingFacts[], imported: ImportedReading[]): 
   return isEarlierFinish ? undefined : latestImported
 }
 
-/** Whether an imported reading is the end of a stored one that isn't over. */
 function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: ReadingFacts): boolean {
   const { addedOn, startedOn, untouched = false } = reading
   // A reading that ended before the stored one was started or added is an earlier one.
@@ -153,7 +151,6 @@ function continueReading(reading: ReadingFacts, continuation: ReadingFacts): Rea
   return mergeImportedFields({ ...reading, status: continuation.status, startedOn }, continuation)
 }
 
-/** Adds readings to those of a work, sorts them by date and renumbers them. */
 function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingFacts[] {
   if (!added.length) return readings
   return [...readings, ...added].sort((a, b) => sortKey(a).localeCompare(sortKey(b)))

@@ -112,9 +112,8 @@ function titleAndSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
   const bracketStart = text.lastIndexOf('(')
   const series = text.slice(bracketStart + 1, -1)
   const hasSeries = bracketStart > 0 && text.endsWith(')') && series.includes('#')
-  return hasSeries
-    ? { title: truncateName(text.slice(0, bracketStart)), series: truncateName(series) }
-    : { title: truncateName(text) }
+  if (!hasSeries) return { title: truncateName(text) }
+  return { title: truncateName(text.slice(0, bracketStart)), series: truncateName(series) }
 }
 
 function sharedFields(line: Line): Pick<ImportedRow, 'addedOn' | 'spoiler'> {
