@@ -27,10 +27,7 @@ interface MatchedRow { place: number, row: ImportedRow, workId: Id }
 type StoredReading = typeof userBooks.$inferSelect
 type MergedReading = ReadingFacts & { id: Id }
 
-/**
- * Adds all matched rows to the library. Works in batches, since the embedded database blocks other requests meanwhile.
- * Each batch is one transaction, so a retry after a failure adds only the remaining rows.
- */
+/** Adds matched rows to the library, in batches since transactions block other requests. A retry adds the rest. */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
   await libraryTransaction(db, reader.id, tx => startCommit(tx, reader.id, jobId))
   const total = { added: 0, updated: 0 }
@@ -187,8 +184,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
 async function takeRowsOfWorks(tx: Db, jobId: Id, workIds: Id[]) {
   const isRowOfWorks = sql`job_id = ${jobId} and work_id = any(${sqlArray(workIds, 'uuid')})`
   const earlierRows = await rows<MatchedRow>(tx, sql`
-    select place, "row", work_id as "workId" from import_rows
-    where ${isRowOfWorks} and state = 'added' order by place`)
+    select place, "row", work_id as "workId" from import_rows where ${isRowOfWorks} and state = 'added' order by place`)
   const newRows = await rows<MatchedRow>(tx, sql`
     update import_rows set state = 'added' where ${isRowOfWorks} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
@@ -277,8 +273,7 @@ function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[
 /** If one reading of a work is private, marks the others as private, too. */
 async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
   await tx.execute(sql`
-    update user_books set private = true, private_at = private_reading.private_at
-    from user_books as private_reading
+    update user_books set private = true, private_at = private_reading.private_at from user_books as private_reading
     where user_books.user_id = ${reader} and user_books.work_id = any(${sqlArray(workIds, 'uuid')})
       and not user_books.private and private_reading.private
       and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)

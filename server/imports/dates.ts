@@ -4,10 +4,7 @@ const dateColumns = ['date read', 'date added', 'last date read', 'dates read']
 const spreadsheetDate = /^(\d{1,2})([./-])(\d{1,2})\2(\d{2}|\d{4})$/
 const exportedDate = /\d{4}([-/])\d\d?\1\d/
 
-/**
- * Returns the lines with all dates in their original format: 2023/08/14. Whether 3/8 is in March or August depends on
- * the other dates. If they don't show it, the date stays as it is. Returns null if no date of a column can be read.
- */
+/** Returns the lines with all dates in their original format: 2023/08/14. Null if no date of a column can be read. */
 export function restoreDates(columns: string[], lines: string[][]): string[][] | null {
   const dateColumnIndexes = columns.flatMap((name, index) => dateColumns.includes(name) ? [index] : [])
   const dateOrder = findDateOrder(lines.flatMap(line => dateColumnIndexes.map(index => line[index] ?? '')))
@@ -22,7 +19,7 @@ export function restoreDates(columns: string[], lines: string[][]): string[][] |
 
 const cannotBeMonth = (number?: string) => Number(number) > 12
 
-/** Finds the order of day and month in dates such as 14/8, whose first or second number can't be a month. */
+/** Whether 3/8 is in March or August depends on dates such as 14/8, whose first or second number can't be a month. */
 function findDateOrder(texts: string[]): 'dayFirst' | 'monthFirst' | 'unknown' {
   const dates = texts.map(text => spreadsheetDate.exec(text.trim()))
   const hasDayFirst = dates.some(date => cannotBeMonth(date?.[1]))

@@ -54,9 +54,7 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
         exists (select from user_books where user_id = ${reader} and work_id = import_rows.work_id) as "isInLibrary"
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
-    ), job_works as (
-      select "workId" from candidates where not "isEarlier" and "workId" is not null
-    )
+    ), job_works as (select "workId" from candidates where not "isEarlier" and "workId" is not null)
     select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "uniqueFinishDay",
       coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as "finishOrAddedDay"
     from candidates where (${isNewBook}) or (${isOnlyInEarlierImport})`)
@@ -176,8 +174,7 @@ function hasShortTitleOf(book: ComparedBook, longTitledBook: ComparedBook): bool
   const mayDropSubtitle = isSameCopy(book, longTitledBook)
     || (isSameReading(book, longTitledBook) && !book.isNamedAsSeries)
   if (mayDropSubtitle) return haveCommon(book.titles, longTitledBook.shortTitles)
-  const { finishOrAddedDay } = book
-  const hasSameDate = finishOrAddedDay !== null && finishOrAddedDay === longTitledBook.finishOrAddedDay
+  const hasSameDate = book.finishOrAddedDay !== null && book.finishOrAddedDay === longTitledBook.finishOrAddedDay
   return hasSameDate && haveCommon(book.titles, longTitledBook.volumeTitles)
 }
 

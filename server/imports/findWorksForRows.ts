@@ -35,8 +35,7 @@ export async function resolveUnmatchedRow(db: Db, row: ImportedRow): Promise<Row
   }
   const canBecomeNewWork = row.title !== '' && row.authors.length > 0
   if (!canBecomeNewWork) return { state: 'missing', workId: null }
-  const workToCreate = null
-  return { state: row.isbn ? 'found' : 'review', workId: workToCreate }
+  return { state: row.isbn ? 'found' : 'review', workId: null }
 }
 
 export function toWorkFacts({ title, authors, series, isbn, year, pages }: ImportedRow): WorkFacts {

@@ -54,7 +54,6 @@ export async function startImport(context: CatalogueContext, reader: Id, source:
   const importedRows = await readExport(source, csv)
   if (!importedRows) throw new ApiError('invalid_body', 'csv')
   const jobId = await libraryTransaction(db, reader, async tx => {
-    await requireNoRunningImport(tx, reader, source)
     await deleteUnfinishedImport(tx, reader, source)
     return storeRows(tx, reader, source, importedRows)
   })
@@ -65,19 +64,16 @@ export async function startImport(context: CatalogueContext, reader: Id, source:
   return job
 }
 
+/** Throws if the rows of the import are still being matched or added. */
 async function deleteUnfinishedImport(tx: Db, reader: Id, source: ImportSource) {
-  await tx.execute(sql`
-    delete from import_jobs
-    where user_id = ${reader} and source = ${source}
-      and (committed_at is null or ${hasRowsInStates('retrying', 'found', 'review')})`)
-}
-
-async function requireNoRunningImport(tx: Db, reader: Id, source: ImportSource) {
+  const isFromSameSource = sql`user_id = ${reader} and source = ${source}`
   const isBeingCommitted = sql`committing_at > ${ago(lockTimeoutMs).toISOString()}`
   const runningImport = await firstRow(tx, sql`
-    select from import_jobs
-    where user_id = ${reader} and source = ${source} and (${hasRowsInStates('pending')} or ${isBeingCommitted})`)
+    select from import_jobs where ${isFromSameSource} and (${hasRowsInStates('pending')} or ${isBeingCommitted})`)
   if (runningImport) throw new ApiError('import_running')
+  await tx.execute(sql`
+    delete from import_jobs
+    where ${isFromSameSource} and (committed_at is null or ${hasRowsInStates('retrying', 'found', 'review')})`)
 }
 
 async function storeRows(tx: Db, reader: Id, source: ImportSource, importedRows: ImportedRow[]): Promise<Id> {

@@ -31,10 +31,7 @@ export const areNear = (day: Day, other: Day) => Math.abs(daysBetween(day, other
 /** Limits the readings of one work, since a file with thousands of them would block the server. */
 const maxReadings = 100
 
-/**
- * Returns the readings of one work in the rows of a file. Each row adds readings, since a book may have been read in
- * two editions. If two rows have the same reading, the second only fills in missing fields.
- */
+/** Returns the readings of one work. Rows may be editions with readings of their own, or repeat those of other rows. */
 export function collectReadings(newRows: ImportedRow[], earlierRows: ImportedRow[]): ImportedReading[] {
   const rows = [
     ...earlierRows.map(row => ({ row, origin: { isFromEarlierRow: true } })),
@@ -91,8 +88,7 @@ function readingsFromDates({ status, readings: ranges }: ImportedRow): ReadingDa
   const unfinishedRange = ranges.find(range => !range.finishedOn)
   // The last range of a DNF book ends on the day on which the reader gave up.
   if (status === 'dnf' && lastEnded && !unfinishedRange) {
-    const dnfReading = { ...lastEnded, status, finishedOn: null }
-    return [...endedReadings.slice(0, -1), dnfReading]
+    return endedReadings.with(-1, { ...lastEnded, status, finishedOn: null })
   }
   const startedOn = unfinishedRange?.startedOn ?? null
   return [...endedReadings, { status, startedOn, finishedOn: null, importedEndDays: [] }]
@@ -123,9 +119,8 @@ function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<Re
   // If this finish date was imported before and is missing now, the reader has removed it, so don't add it again.
   const wasFinishImported = reading.importedEndDays.some(day => day === imported.finishedOn)
   // If the reader corrected the finish by more than a month, the imported start is wrong, too.
-  const isImportedStartWrong = reading.finishedOn && imported.finishedOn
-    && !areNear(reading.finishedOn, imported.finishedOn)
-  const startedOn = reading.startedOn ?? (isImportedStartWrong ? null : imported.startedOn)
+  const isStartWrong = reading.finishedOn && imported.finishedOn && !areNear(reading.finishedOn, imported.finishedOn)
+  const startedOn = reading.startedOn ?? (isStartWrong ? null : imported.startedOn)
   const finishedOn = reading.finishedOn ?? (wasFinishImported ? null : imported.finishedOn)
   const isInWrongOrder = startedOn && finishedOn && startedOn > finishedOn
   return isInWrongOrder ? {} : { startedOn, finishedOn }

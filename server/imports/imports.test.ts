@@ -100,9 +100,7 @@ it('updates stored books that are finished or begun in the file', async () => {
   await server.db.insert(homeBooks).values({ userId: ada.id, place: 0, userBookId: id })
   const file = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
     + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
-  for (const updated of [2, 0]) {
-    expect(await importFile('storygraph', file)).toEqual({ added: 0, updated })
-  }
+  for (const updated of [2, 0]) expect(await importFile('storygraph', file)).toEqual({ added: 0, updated })
   const books = await ada.get<UserBook[]>('/library')
   expect(books.sort((a, b) => (a.finishedOn ?? '9').localeCompare(b.finishedOn ?? '9'))).toMatchObject([
     { status: 'read', finishedOn: '2024-02-01', rating: null, private: true },

@@ -5,13 +5,8 @@ import type { ImportedRow } from '../db/schema'
 import { statusChange, blankReading } from '../library/readingChanges'
 import { areNear, mergeImportedFields, isOver, statusIgnoringPause, collectReadings, type ReadingFacts, type ImportedReading } from './importedReadings'
 
-/**
- * Merges the readings in a file's rows into the stored readings of a work, the earliest first. This fills in missing
- * values and continues an unfinished reading. `earlierRows` are rows of the same file that were added before.
- */
-export function mergeReadings(
-  stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = [],
-): ReadingFacts[] {
+/** Merges the readings of a work in a file into the stored ones. `earlierRows` are rows that were added before. */
+export function mergeReadings(stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = []) {
   const imported = collectReadings(newRows, earlierRows)
   const matches = matchReadings(stored, imported)
   const unmatched = imported.filter(reading => reading.isFromNewRow && !matches.includes(reading))

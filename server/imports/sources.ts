@@ -189,10 +189,9 @@ function parseDay(text: string): Day | null {
 /** Returns a reading for each range or date, the earliest first: 2024/12/20-2025/01/04, 2025/03/08 */
 function parseReadings(text: string): ImportedRow['readings'] {
   const readings = text.split(',').map(range => {
-    const [first = '', last] = range.split(rangeSeparator)
-    const isSingleDate = last === undefined
-    const startedOn = isSingleDate ? null : parseDay(first)
-    const finishedOn = parseDay(isSingleDate ? first : last)
+    const dates = range.split(rangeSeparator).map(parseDay)
+    const isSingleDate = dates.length === 1
+    const [startedOn = null, finishedOn = null] = isSingleDate ? [null, ...dates] : dates
     const isReversed = startedOn && finishedOn && startedOn > finishedOn
     return { startedOn: isReversed ? null : startedOn, finishedOn }
   })
