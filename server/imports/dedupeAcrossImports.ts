@@ -1,4 +1,3 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import { searchKeys } from '../books/recognise'
@@ -92,14 +91,13 @@ function groupByLookupKey(books: ComparedBook[]): Map<string, ComparedBook[]> {
 const lookupKeys = ({ row, titles, shortTitles }: ComparedBook) =>
   [...new Set([...row.isbn ? [row.isbn] : [], ...titles, ...shortTitles])]
 
-/** Rows that are described between two pauses for other requests. */
+/** Rows that are described with one query. A query for all of them would block other requests. */
 const batchSize = 250
 
 async function describeRows(db: Db, comparedRows: ComparedRow[]): Promise<ComparedBook[]> {
   const books: ComparedBook[] = []
   for (let start = 0; start < comparedRows.length; start += batchSize) {
     books.push(...await describeBatch(db, comparedRows.slice(start, start + batchSize)))
-    await yieldToEventLoop()
   }
   return books
 }

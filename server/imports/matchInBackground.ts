@@ -1,4 +1,3 @@
-import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
@@ -62,11 +61,10 @@ async function lockJob(db: Db, jobId: Id, isManual: boolean): Promise<Job | unde
 }
 
 async function runJob(context: CatalogueContext, job: Job) {
-  const { db } = context
   // Requests to the outside catalogue are queued, so a batch may take longer than `lockTimeoutMs`.
-  const lockRenewal = setInterval(() => { renewLock(db, job).catch(() => {}) }, lockTimeoutMs / 3)
+  const lockRenewal = setInterval(() => { renewLock(context.db, job).catch(() => {}) }, lockTimeoutMs / 3)
   await matchAllRows(context, job).finally(() => clearInterval(lockRenewal))
-  await commitLateMatches(db)
+  await commitLateMatches(context.db)
 }
 
 const renewLock = (db: Db, { id }: Job) =>
@@ -91,8 +89,6 @@ async function matchAllRows(context: CatalogueContext, job: Job) {
       await saveOutcomes(db, job, outcomes)
       await renewLock(db, job)
     }
-    // The embedded database runs in this process, so other requests are only handled during a pause.
-    await yieldToEventLoop()
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }

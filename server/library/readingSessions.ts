@@ -66,13 +66,11 @@ async function saveNewSession(
   const hasNewPosition = newPosition.page !== null || newPosition.percent !== null
   const positionColumns = hasNewPosition ? await saveSessionPosition(tx, reading, session, newPosition) : {}
   const lastReadAt = laterDate(reading.lastReadAt, await estimateSessionEnd(tx, session))
-  const firstDay = firstDayOf(daysLatestFirst)
+  const firstDay = requireFound(daysLatestFirst.at(-1)).localDate
   await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
-
-const firstDayOf = ([lastDay, ...earlierDays]: SessionDays) => (earlierDays.at(-1) ?? lastDay).localDate
 
 /** Adds a log entry for each day. The entry of the last day is the session itself, with its final position. */
 async function insertSession(
