@@ -34,8 +34,7 @@ function applyCurrentReread(readings: ReadingFacts[], imported: ImportedReading[
   if (!reread || !latest) return readings
   if (isOver(latest)) return insertByDate(readings, [reread])
 
-  // If Ruvo has the reread on the TBR and the file has it in progress, it has begun since. But a start date shows that
-  // the reader moved the book back to the TBR in Ruvo, so the file is outdated.
+  // A start date shows that the reader moved the book back to the TBR in Ruvo, so the status in the file is outdated.
   const awaitsReread = latest.status === 'tbr' && !latest.startedOn
   const hasRereadBegun = awaitsReread && reread.status !== 'tbr'
   return hasRereadBegun ? [...readings.slice(0, -1), continueReading(latest, reread)] : readings
