@@ -46,16 +46,14 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
 
     const totalCard = (total: 'books' | 'pages' | 'hours'): CompareCard => {
       const format = ({ totals }: CompareSide) => totals[total] === null ? '—' : num(totals[total])
-      const otherValue = t(otherSideKey, { v: format(b) })
       return {
         name: t(`stats.compare.${total}`),
         value: format(a),
-        was: otherValue,
+        was: t(otherSideKey, { v: format(b) }),
         diff: describeDifference(a.totals[total], b.totals[total], { up: 'more', down: 'less' }),
       }
     }
-    const formatRating = ({ totals: { avgRating } }: CompareSide) =>
-      avgRating === null ? '–' : `${num(avgRating, 1)} ★`
+    const formatRating = ({ totals: { avgRating } }: CompareSide) => avgRating === null ? '–' : `${num(avgRating, 1)} ★`
     const ratingCard: CompareCard = {
       name: t('stats.compare.avg'),
       value: formatRating(a),

@@ -45,9 +45,8 @@ const bottomMargin = 20
 /** Horizontal centres of the figures of the two days. */
 type Columns = readonly [number, number]
 
-function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
-  const pixelsPerUnit = u(1)
-  ctx.scale(pixelsPerUnit, pixelsPerUnit)
+function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContext, { title, names, rows }: DayCompareCard) {
+  ctx.scale(toPixels(1), toPixels(1))
   ctx.textAlign = 'center'
   const size = sizes[cardShape(height)]
   const titleSize = Math.max(0.6 * size.title, fittingFontSize(ctx, [title], contentWidth, size.title, displayFont))
@@ -60,7 +59,9 @@ function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, name
 
   const columns: Columns = [centreX - size.columnOffset, centreX + size.columnOffset]
   const dayNamesTop = titleTop + titleSize + titleGap
-  drawDayNames(ctx, names, columns, dayNamesTop + 14, palette.accent)
+  const dayNameStyle = { font: textFont(13.5, 600), colour: palette.accent }
+  drawStyledText(ctx, names[0], columns[0], dayNamesTop + 14, dayNameStyle)
+  drawStyledText(ctx, names[1], columns[1], dayNamesTop + 14, { ...dayNameStyle, alpha: 0.75 })
 
   const maxFigureWidth = 112
   const figures = rows.flatMap(({ now, then }) => [now, then])
@@ -68,29 +69,14 @@ function drawContent({ ctx, u, height, palette }: CardDrawContext, { title, name
   rows.forEach((row, index) => {
     const rowTop = dayNamesTop + dayNamesHeight + index * size.rowHeight
     ctx.fillStyle = hexToRgba(palette.accent, 0.3)
-    ctx.fillRect(contentLeft, rowTop, contentWidth, Math.max(1, 1 / pixelsPerUnit))
-    drawRow(ctx, row, rowTop, { columns, size, figureFont, palette })
+    ctx.fillRect(contentLeft, rowTop, contentWidth, Math.max(1, 1 / toPixels(1)))
+    drawRow(ctx, row, rowTop, columns, size, figureFont, palette)
   })
 }
 
-function drawDayNames(
-  ctx: Context, [today, otherDay]: DayCompareCard['names'], columns: Columns, baseline: number, colour: string,
-) {
-  const font = textFont(13.5, 600)
-  drawStyledText(ctx, today, columns[0], baseline, { font, colour })
-  drawStyledText(ctx, otherDay, columns[1], baseline, { font, colour, alpha: 0.75 })
-}
-
-interface RowStyle {
-  columns: Columns
-  size: typeof sizes.tall
-  figureFont: string
-  palette: ShareThemeColors
-}
-
 function drawRow(
-  ctx: Context, { name, now: todaysFigure, then: otherFigure, more: isHigherToday, change }: DayCompareRow,
-  top: number, { columns, size, figureFont, palette: { accent, light } }: RowStyle,
+  ctx: Context, { name, now: todaysFigure, then: otherFigure, more: isHigherToday, change }: DayCompareRow, top: number,
+  columns: Columns, size: typeof sizes.tall, figureFont: string, { accent, light }: ShareThemeColors,
 ) {
   const middle = top + (size.rowHeight - size.rowGap) / 2
   const figureBaseline = middle + 0.36 * size.figure
@@ -98,8 +84,7 @@ function drawRow(
   drawStyledText(ctx, otherFigure, columns[1], figureBaseline, { font: figureFont, colour: light, alpha: 0.6 })
 
   drawStyledText(ctx, name, centreX, middle, { font: textFont(size.name, 600), colour: accent })
-  const changeStyle = isHigherToday
-    ? { font: textFont(size.change, 600), colour: light }
-    : { font: textFont(size.change, 400), colour: light, alpha: 0.75 }
+  const [fontWeight, alpha] = isHigherToday ? [600, 1] : [400, 0.75]
+  const changeStyle = { font: textFont(size.change, fontWeight), colour: light, alpha }
   drawStyledText(ctx, change, centreX, middle + size.lineHeight, changeStyle)
 }

@@ -46,9 +46,8 @@ export function recapLayout(height: number, bookCount: number) {
   return { stampSize, figureSize, shownBooks, gap: Math.max(minGap, Math.min(maxGap, equalGap)) }
 }
 
-async function drawContent({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
-  const pixelsPerUnit = u(1)
-  ctx.scale(pixelsPerUnit, pixelsPerUnit)
+async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContext, card: DayRecapCard) {
+  ctx.scale(toPixels(1), toPixels(1))
   const { stampSize, figureSize, shownBooks, gap } = recapLayout(height, card.books.length)
   const stampTop = contentTop + gap
   const headlineTop = stampTop + stampSize + stampPadding + gap
@@ -95,9 +94,7 @@ function drawHeadline(
   drawStyledText(ctx, headline.name, centreX, nameBaseline, { font: textFont(17), colour: light, alpha: 0.85 })
 }
 
-function drawFigures(
-  ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
-) {
+function drawFigures(ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors) {
   const columnCentres = figures.length === 1 ? [centreX] : [centreX - 75, centreX + 75]
   const maxNameWidth = 138
   figures.forEach(({ value, name }, index) => {
@@ -111,9 +108,7 @@ function drawFigures(
   ctx.fillRect(centreX - dividerWidth / 2, top + 4, dividerWidth, 42)
 }
 
-async function drawBooks(
-  ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors,
-) {
+async function drawBooks(ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors) {
   ctx.fillStyle = hexToRgba(accent, 0.35)
   ctx.fillRect(contentLeft, top, contentWidth, ruleWidth(ctx))
   const coverWidth = 32

@@ -4,9 +4,8 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fittingFontSize, drawFittedFigure, drawEllipsizedText } from '@/components/share/engine/text'
 import type { RecapBadge, RecapSlide } from '@/utils/recaps/yearReview'
-import { contentLeft, drawKicker, figureLeft, maxTextWidth } from './layout'
+import { drawKicker, drawTextLine, figureLeft, maxTextWidth } from './layout'
 
-const baselines = { number: 232, unit: 276, levels: 308 }
 const badgeSize = 68
 const maxNameWidth = 100
 const minNameSize = 11.5
@@ -14,13 +13,9 @@ const minNameSize = 11.5
 export async function drawBadges(card: CardDrawContext, slide: RecapSlide<'badges'>) {
   const { ctx, palette: { accent, light } } = card
   drawKicker(ctx, slide.kicker, accent)
-  drawFittedFigure(ctx, slide.number, figureLeft, baselines.number, maxTextWidth, { size: 140, colour: accent })
-  const unitStyle = { font: displayFont(40), colour: light }
-  drawEllipsizedText(ctx, slide.unit, contentLeft, baselines.unit, maxTextWidth, unitStyle)
-  if (slide.levels) {
-    const levelsStyle = { font: textFont(15.5), colour: light }
-    drawEllipsizedText(ctx, slide.levels, contentLeft, baselines.levels, maxTextWidth, levelsStyle)
-  }
+  drawFittedFigure(ctx, slide.number, figureLeft, 232, maxTextWidth, { size: 140, colour: accent })
+  drawTextLine(ctx, slide.unit, 276, displayFont(40), light)
+  if (slide.levels) drawTextLine(ctx, slide.levels, 308, textFont(15.5), light)
 
   const nameFont = (size: number) => textFont(size, 600)
   const names = slide.items.map(({ name }) => name)

@@ -28,8 +28,7 @@ export async function drawRanking(card: CardDrawContext, books: readonly DrawnBo
   drawEllipsizedText(ctx, favouriteTitle, centreX, layout.titleBaseline, contentWidth, titleStyle)
 
   for (const [index, book] of others.entries()) {
-    const rowTop = layout.rows.top + layout.rows.height * index
-    await drawRankingRow(card, book, rowTop, layout.rows)
+    await drawRankingRow(card, book, layout.rows.top + layout.rows.height * index, layout.rows)
   }
   ctx.textAlign = 'left'
 }

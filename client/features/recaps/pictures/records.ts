@@ -31,8 +31,7 @@ async function drawRecord(
   }
   const textLeft = contentLeft + coverWidth + 20
   const maxWidth = 220
-  const baselines = { label: top + 30, title: top + 66, value: top + 92 }
-  drawEllipsizedText(ctx, label, textLeft, baselines.label, maxWidth, { font: textFont(14, 600), colour: accent })
-  drawEllipsizedText(ctx, title, textLeft, baselines.title, maxWidth, { font: displayFont(32), colour: light })
-  drawEllipsizedText(ctx, value, textLeft, baselines.value, maxWidth, { font: textFont(16), colour: light })
+  drawEllipsizedText(ctx, label, textLeft, top + 30, maxWidth, { font: textFont(14, 600), colour: accent })
+  drawEllipsizedText(ctx, title, textLeft, top + 66, maxWidth, { font: displayFont(32), colour: light })
+  drawEllipsizedText(ctx, value, textLeft, top + 92, maxWidth, { font: textFont(16), colour: light })
 }

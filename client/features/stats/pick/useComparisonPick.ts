@@ -15,7 +15,10 @@ export function useComparisonPick() {
   const { thisYear, years, booksIn } = useYears()
   const year = computed(() => pick.value.year ?? thisYear.value)
 
-  const { friends, areFriendsLoaded } = useFriends()
+  const { value: loadedFriends, failed: hasFriendsFailed, load: loadFriends } = serverRecord(() => call('GET /social/friends'))
+  loadFriends().catch(ignoreApiError)
+  const friends = computed(() => loadedFriends.value ?? [])
+  const areFriendsLoaded = computed(() => !!loadedFriends.value || hasFriendsFailed.value)
   const friendUsername = computed(() => pick.value.friend)
   const friend = computed(() => friends.value.find(({ person }) => person.username === friendUsername.value)?.person)
 
@@ -42,12 +45,4 @@ function useYears() {
     return stats.value.perYear.find(entry => entry.year === year)?.books ?? 0
   }
   return { thisYear, years, booksIn }
-}
-
-function useFriends() {
-  const { value: loadedFriends, failed, load } = serverRecord(() => call('GET /social/friends'))
-  load().catch(ignoreApiError)
-  const friends = computed(() => loadedFriends.value ?? [])
-  const areFriendsLoaded = computed(() => !!loadedFriends.value || failed.value)
-  return { friends, areFriendsLoaded }
 }

@@ -59,13 +59,13 @@ export const drawStackedCard = (
   buildBlocks: (context: BlockContext) => ShareBlock[],
 ) => renderShareCard({
   ...card,
-  draw: async ({ ctx, u, height, palette, keepFree }) => {
-    const pixelsPerUnit = u(1)
-    ctx.scale(pixelsPerUnit, pixelsPerUnit)
+  draw: async ({ ctx, u: toPixels, height, palette, keepFree }) => {
+    ctx.scale(toPixels(1), toPixels(1))
     const context = { ctx, palette, height, shape: cardShape(height), keepFree }
-    const blocks = buildBlocks(context)
-    const titleBlock = fittingTitle(context, title, titleSizes[context.shape], blocks)
-    await stackBlocks(height, [titleBlock, ...blocks])
+    const otherBlocks = buildBlocks(context)
+    const blocks = [fittingTitle(context, title, titleSizes[context.shape], otherBlocks), ...otherBlocks]
+    const offsets = blockOffsets(height, blocks.map(block => block.height))
+    for (const [index, block] of blocks.entries()) await block.draw(offsets[index] ?? 0)
   },
 })
 
@@ -88,11 +88,6 @@ export function blockOffsets(height: number, blockHeights: readonly number[]): n
     y += blockHeight + gap
     return offset
   })
-}
-
-async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
-  const offsets = blockOffsets(height, blocks.map(block => block.height))
-  for (const [index, block] of blocks.entries()) await block.draw(offsets[index] ?? 0)
 }
 
 /** Returns the title in the largest size at which it fits the width, and the other blocks fit below it. */
@@ -188,9 +183,7 @@ function drawDetailText(
   drawStyledText(ctx, nameSuffix, suffixLeft, nameBaseline, nameStyle)
 }
 
-function drawInitials(
-  ctx: Context, text: string, x: number, y: number, discSize: number, palette: ShareThemeColors,
-) {
+function drawInitials(ctx: Context, text: string, x: number, y: number, discSize: number, palette: ShareThemeColors) {
   fillDisc(ctx, x, y, discSize / 2, palette.accent)
   ctx.textAlign = 'center'
   drawStyledText(ctx, text, x, y + 0.13 * discSize, { font: textFont(0.38 * discSize, 600), colour: palette.from })
@@ -220,7 +213,7 @@ function barWidths(slots: readonly ChartSlot[]) {
 }
 
 export function barsBlock(
-  { ctx, palette, keepFree }: BlockContext, slots: readonly ChartSlot[],
+  { ctx, palette: { accent, light }, keepFree }: BlockContext, slots: readonly ChartSlot[],
   { chartHeight, colours = [], highlightedIndex }: BarsOptions,
 ): ShareBlock {
   const valueTextHeight = slots.some(({ valueText }) => valueText) ? 18 : 0
@@ -236,27 +229,23 @@ export function barsBlock(
       const chartBottom = chartTop + chartHeight
       keepFree(contentLeft, chartTop, contentWidth, chartHeight)
       ctx.textAlign = 'center'
-      slots.forEach((slot, index) => {
+      slots.forEach(({ label, values, valueText }, index) => {
         const slotCentre = contentLeft + slotWidth * (index + 0.5)
-        slot.values.forEach((value, valueIndex) => {
+        values.forEach((value, valueIndex) => {
           const barLeft = slotCentre - groupWidth / 2 + valueIndex * (barWidth + barGap)
           const barHeight = value ? Math.max(2, heightOf(value)) : 0
-          const colour = index === highlightedIndex ? palette.light : colours[valueIndex] ?? palette.accent
-          drawBar(ctx, barLeft, chartBottom, barWidth, barHeight, colour, palette.light)
+          const colour = index === highlightedIndex ? light : colours[valueIndex] ?? accent
+          drawBar(ctx, barLeft, chartBottom, barWidth, barHeight, colour, light)
         })
-        const highestBarTop = chartBottom - heightOf(Math.max(...slot.values))
-        drawBarTexts(ctx, slot, slotCentre, highestBarTop, chartBottom, palette.light)
+        const valueBaseline = chartBottom - heightOf(Math.max(...values)) - 6
+        const valueStyle = { font: textFont(14, 600), colour: light }
+        if (valueText) drawStyledText(ctx, valueText, slotCentre, valueBaseline, valueStyle)
+        const labelStyle = { font: textFont(13, 500), colour: light, alpha: 0.8 }
+        drawStyledText(ctx, label, slotCentre, chartBottom + 16, labelStyle)
       })
       ctx.textAlign = 'left'
     },
   }
-}
-
-function drawBarTexts(
-  ctx: Context, { label, valueText }: ChartSlot, centre: number, barTop: number, barBottom: number, colour: string,
-) {
-  if (valueText) drawStyledText(ctx, valueText, centre, barTop - 6, { font: textFont(14, 600), colour })
-  drawStyledText(ctx, label, centre, barBottom + 16, { font: textFont(13, 500), colour, alpha: 0.8 })
 }
 
 /** Draws a bar, or a thin line if its height is zero. */

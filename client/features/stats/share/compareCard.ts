@@ -37,9 +37,7 @@ export const drawCompareStatsCard = (
 
 function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], colours: readonly string[]): ShareBlock {
   const style = { font: textFont(15, 600), colour: palette.light }
-  const maxFirstNameWidth = 132
-  const squareSize = 13
-  const gapBetweenNames = 20
+  const [squareSize, gapBetweenNames, maxFirstNameWidth] = [13, 20, 132]
   return {
     height: 18,
     draw: top => {
