@@ -1,5 +1,5 @@
 import type { Locale } from '@contract/keys'
-import type { BookBrief, ChallengeBook, ChallengeSlot, Day, Id } from '@contract/records'
+import type { ChallengeBook, ChallengeSlot, Day, Id } from '@contract/records'
 import { formatShortDay } from '@/utils/dates/dateTexts'
 
 export const firstOpenSlot = (slots: readonly ChallengeSlot[]) => slots.find(({ source }) => !source)
@@ -19,7 +19,3 @@ export function pickerGroups(
 }
 
 export const finishDateText = (day: Day | null | undefined, locale: Locale) => day ? formatShortDay(day, locale) : ''
-
-/** Props of `BookCover` for a book of a challenge. */
-export const coverOfBrief = ({ title, author, coverUrl, coverTint }: BookBrief) =>
-  ({ title, author, src: coverUrl, tint: coverTint })
