@@ -5,7 +5,7 @@ import { bingoGrid } from './bingoGrid'
 import {
   cardCentreX, contentLeft, contentRight, contentWidth, drawText, strokeRing, type BlockContext, type CardBlock,
 } from './blockContext'
-import type { CardBody, RingBody } from './cardBody'
+import type { CardBody, Counted, RingBody } from './cardBody'
 import { seasonHeader, taskList } from './seasonBlocks'
 import { letterGrid, swatchGrid } from './tiles'
 
@@ -50,17 +50,13 @@ const statusLine = (text: string, { ctx, palette, scale }: BlockContext): CardBl
   }),
 })
 
-const footerLine = (text: string, { ctx, palette, scale }: BlockContext): CardBlock => ({
+const footerLine = (text: string, { ctx, palette: { accent }, scale }: BlockContext): CardBlock => ({
   height: 18 * scale,
-  paint: top => drawText(ctx, text, contentLeft, top + 15 * scale, {
-    font: textFont(18 * scale), colour: palette.accent,
-  }),
+  paint: top => drawText(ctx, text, contentLeft, top + 15 * scale, { font: textFont(18 * scale), colour: accent }),
 })
 
 /** Draws the count and a note. A long note reduces the size of the count. */
-function countHeader(
-  { count: countText, note }: { count: string, note: string }, { ctx, palette, scale }: BlockContext,
-): CardBlock {
+function countHeader({ count: countText, note }: Counted, { ctx, palette, scale }: BlockContext): CardBlock {
   return {
     height: 60 * scale,
     paint(top) {

@@ -1,7 +1,7 @@
 import type { Season } from '@contract/keys'
 import type { Colour } from '@contract/records'
 
-interface Counted {
+export interface Counted {
   /** Progress such as "9 of 10", in a large font. */
   count: string
   /** Text beside the count. */

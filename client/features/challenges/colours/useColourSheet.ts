@@ -11,14 +11,8 @@ import { useAction } from '@/stores/useAction'
 import { detectCoverColor } from './detectCoverColor'
 import { useColorDetect } from './useColorDetect'
 
-interface Options {
-  /** Id of the book, or null while the sheet is closed. */
-  bookId: () => Id | null
-  onSaved: (book: UserBook) => void
-}
-
-/** Lets the reader choose the colour of a cover, and suggests one. */
-export function useColourSheet({ bookId, onSaved }: Options) {
+/** Lets the reader choose the colour of a cover, and suggests one. The id is null while the sheet is closed. */
+export function useColourSheet(bookId: () => Id | null, onSaved: (book: UserBook) => void) {
   const library = useLibraryStore()
   const ui = useUiStore()
 

@@ -28,20 +28,18 @@ export interface ChallengeHandle {
 /** Loads a challenge whose id may change. Each response is stored under the id that was requested. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const {
-    values: challenges, failed: failures, refetch: refetchChallenge, change, invalidate,
-  } = serverRecords((id: Id) =>
+  const challenges = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
-  booksChanged.on(invalidate)
+  booksChanged.on(challenges.invalidate)
 
   const currentId = computed(() => toValue(id))
-  const shownChallenge = useCurrentOrPreviousChallenge(challenges, currentId)
-  const failed = computed(() => !!failures.value[currentId.value])
+  const shownChallenge = useCurrentOrPreviousChallenge(challenges.values, currentId)
+  const failed = computed(() => !!challenges.failed.value[currentId.value])
 
   async function load() {
     const requestedId = currentId.value
     try {
-      await refetchChallenge(requestedId)
+      await challenges.refetch(requestedId)
     } catch (error) {
       const isStillWanted = requestedId === currentId.value
       if (isStillWanted) ui.apiError(error)
@@ -54,7 +52,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     if (!challengeId) return false
     const noOptimisticUpdate = {}
     try {
-      await change(challengeId, noOptimisticUpdate, () => retryOnce(() => sendChange(challengeId)))
+      await challenges.change(challengeId, noOptimisticUpdate, () => retryOnce(() => sendChange(challengeId)))
       return true
     } catch (error) {
       ui.apiError(error)

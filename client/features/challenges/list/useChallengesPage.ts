@@ -21,29 +21,20 @@ export function useChallengesPage() {
   onMounted(store.load)
   useAutoRefetch(store.refresh)
 
-  const season = computed(() => {
-    const seasonChallenge = overview.value?.season
-    return seasonChallenge?.season ?? seasonOfMonth(dayKey())
-  })
+  const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])
+  const isExpanded = ref(false)
+  const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, maxCollapsedRows))
   const completedOrExpired = computed(() => overview.value?.completed ?? [])
   return {
-    overview, failed, season, active, completedOrExpired,
+    overview, failed, season, active, isExpanded, visibleActive, completedOrExpired,
     pastGroups: usePastGroups(completedOrExpired),
-    ...useExpandableList(active),
     ...useSelectedChallenge(active, completedOrExpired),
     ...useStartSheet(),
   }
 }
 
 type ChallengesRef = Readonly<Ref<ChallengeSummary[]>>
-
-/** Shows a few active challenges, or all challenges if the reader expands the list. */
-function useExpandableList(active: ChallengesRef) {
-  const isExpanded = ref(false)
-  const visibleActive = computed(() => isExpanded.value ? active.value : active.value.slice(0, maxCollapsedRows))
-  return { isExpanded, visibleActive }
-}
 
 /** Returns completed challenges as one group, followed by those that expired unfinished, grouped by year. */
 function usePastGroups(completedOrExpired: ChallengesRef) {

@@ -27,8 +27,7 @@ export function titleBlock(
   const lineHeight = 1.05 * fontSize
   const font = displayFont(fontSize)
   ctx.font = font
-  const maxLines = 2
-  const lines = fitTextLines(ctx, title, maxLines, contentWidth)
+  const lines = fitTextLines(ctx, title, 2, contentWidth)
   const x = align === 'left' ? contentLeft : cardCentreX
   return {
     height: lines.length * lineHeight,
@@ -55,9 +54,7 @@ export function titleWithDate(title: string, date: string, context: BlockContext
 }
 
 /** Draws the earned badge or stamp on a disc. */
-export function medallion(
-  { svg, stamp: isStamp }: CardFinish, { ctx, palette: { accent }, scale }: BlockContext,
-): CardBlock {
+export function medallion({ svg, stamp: isStamp }: CardFinish, { ctx, palette, scale }: BlockContext): CardBlock {
   const discRadius = 84 * scale
   const borderWidth = 6
   const [awardSizeInDesign, discSizeInDesign] = isStamp ? [96, 112] : [116, 136]
@@ -67,7 +64,7 @@ export function medallion(
     async paint(top) {
       const image = await svgToImage(svg)
       const centreY = top + borderWidth + discRadius
-      fillDisc(ctx, cardCentreX, centreY, discRadius + borderWidth, hexToRgba(accent, 0.25))
+      fillDisc(ctx, cardCentreX, centreY, discRadius + borderWidth, hexToRgba(palette.accent, 0.25))
       fillDisc(ctx, cardCentreX, centreY, discRadius, badgeDiscColor)
 
       ctx.save()
@@ -81,15 +78,8 @@ export function medallion(
   }
 }
 
-interface FanPosition {
-  coverIndex: number
-  x: number
-  y: number
-  degrees: number
-}
-
 /** Positions of the covers in a fan of one, two or three, from back to front. */
-const fanPositions: FanPosition[][] = [
+const fanPositions = [
   [{ coverIndex: 0, x: 76.5, y: 0, degrees: 0 }],
   [{ coverIndex: 0, x: 40, y: 6, degrees: -6 }, { coverIndex: 1, x: 113, y: 6, degrees: 6 }],
   [

@@ -29,8 +29,7 @@ const smallestGap = 6
 
 async function drawBlocks(card: CardDrawContext, data: ChallengeCardData) {
   const { ctx, u: toPixels, height, palette, keepFree: keepFreeOfStars } = card
-  const pixelsPerUnit = toPixels(1)
-  ctx.scale(pixelsPerUnit, pixelsPerUnit)
+  ctx.scale(toPixels(1), toPixels(1))
   const availableHeight = contentBottom(height) - contentTop
   const scale = contentScales[cardShape(height)]
   const blocks = createFittingBlocks(data, { ctx, palette, keepFreeOfStars, scale }, availableHeight)
@@ -71,9 +70,7 @@ function progressScaleThatFits(data: ChallengeCardData, context: BlockContext, a
   return scale - excessHeight / heightPerScale
 }
 
-function createBlocks(
-  data: ChallengeCardData, context: BlockContext, progressScale = context.scale,
-): CardBlock[] {
+function createBlocks(data: ChallengeCardData, context: BlockContext, progressScale = context.scale): CardBlock[] {
   const { title, finished: finishedContent, body: progress, covers } = data
   if (finishedContent) {
     const badge = medallion(finishedContent, context)

@@ -82,8 +82,7 @@ function publicBoardProgress({ kind, slots, books }: Challenge): PublicProgress 
   const lineCount = kind === 'bingo' ? bingoLines(tiles.map(tile => tile.done)).lines : 0
 
   const booksOnBoard = booksInSlotsLatestFirst(books, slots)
-  const [latestBook] = booksOnBoard
-  const latestFinishDay = latestBook?.finishedOn ?? null
+  const latestFinishDay = booksOnBoard[0]?.finishedOn ?? null
   return {
     done: doneCount, total: tiles.length, finished: isFinished, finishedOn: isFinished ? latestFinishDay : null,
     tiles, lines: lineCount, onTrack: true, books: booksOnBoard,

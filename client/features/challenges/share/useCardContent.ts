@@ -58,12 +58,9 @@ function useCardFinish() {
   const { t, locale } = useTranslate()
   const formatNumber = (count: number) => formatCount(count, locale.value)
 
-  function buildCardFinish(
-    progress: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>,
-  ): CardFinish | null {
-    const { finished: isFinished, finishedOn } = progress
-    if (!isFinished) return null
-    const date = finishedOn ? formatDayMonth(finishedOn, locale.value) : null
+  function buildCardFinish(progress: ChallengeShare, award: Pick<CardFinish, 'svg' | 'stamp'>): CardFinish | null {
+    if (!progress.finished) return null
+    const date = progress.finishedOn && formatDayMonth(progress.finishedOn, locale.value)
     return {
       ...award,
       date: date ? t('challengeShare.img.finishedOn', { date }) : '',
@@ -80,10 +77,7 @@ function useCardFinish() {
       const unit = t(`challengeShare.img.unit.${kind}`)
       figures.push({ value: formatNumber(done), label: t('challengeShare.img.figOf', { total, unit }) })
     }
-    if (kind === 'season') {
-      const publicBooks = books.filter(book => book.shareable)
-      figures.push(bookFigure(publicBooks.length))
-    }
+    if (kind === 'season') figures.push(bookFigure(books.filter(book => book.shareable).length))
     if (days) figures.push({ value: formatNumber(days), label: t('challengeShare.img.days', days) })
     return figures
   }
