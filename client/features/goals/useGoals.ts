@@ -31,7 +31,9 @@ export function useGoals(year?: number) {
   const { value: plan, failed, load: loadPlan } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (newPlan, previousPlan) => {
-    if (newPlan) goals.value = goalsAfterReload(goals.value, previousPlan, newPlan)
+    if (!newPlan) return
+    // When the plan is reloaded, keep the goals that the reader has changed.
+    goals.value = previousPlan ? mergeEdits(goals.value, goalsOf(previousPlan), goalsOf(newPlan)) : goalsOf(newPlan)
   }, { flush: 'sync' }) // Update the form together with the plan.
 
   /** Daily goals to choose from, including the saved one. */
@@ -49,12 +51,6 @@ export function useGoals(year?: number) {
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }
 
-/** Replaces the goals in the form with the reloaded ones, except those that the reader has changed. */
-function goalsAfterReload(goals: Goals, previousPlan: GoalPlan | null | undefined, newPlan: GoalPlan): Goals {
-  const isFirstLoad = !previousPlan
-  return isFirstLoad ? goalsOf(newPlan) : mergeEdits(goals, goalsOf(previousPlan), goalsOf(newPlan))
-}
-
 function useSaveGoals(goals: Readonly<Ref<Goals>>) {
   const { history } = useRouter().options
   const goBack = useGoBack()
@@ -67,12 +63,7 @@ function useSaveGoals(goals: Readonly<Ref<Goals>>) {
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.refetch(), library.loadHome()]).catch(ignoreApiError)
-  }, {
-    onSuccess() {
-      const hasPreviousPage = !!history.state.back
-      goBack(hasPreviousPage ? undefined : '/challenges')
-    },
-  })
+  }, { onSuccess: () => goBack(history.state.back ? undefined : '/challenges') })
 }
 
 const goalsOf = ({ booksPerYear, dailyMinutes, pagesPerWeek }: Goals): Goals =>

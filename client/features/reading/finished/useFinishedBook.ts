@@ -16,7 +16,9 @@ export function useFinishedBook(userBookId: Id) {
   const library = useLibraryStore()
 
   const book = computed(() => library.books.get(userBookId))
-  const badges = takeNewBadges(userBookId)
+  const badges = library.finishBadges[userBookId] ?? []
+  // Don't show the new badges again.
+  delete library.finishBadges[userBookId]
 
   const today = dayKey()
   const isBookCountFresh = ref(false)
@@ -35,12 +37,4 @@ export function useFinishedBook(userBookId: Id) {
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 
   return { book, badges, yearTexts, isBookCountFresh, loadBook, rate }
-}
-
-/** Returns the new badges of a finished book only once, so that they aren't shown again. */
-function takeNewBadges(userBookId: Id) {
-  const { finishBadges } = useLibraryStore()
-  const badges = finishBadges[userBookId] ?? []
-  delete finishBadges[userBookId]
-  return badges
 }

@@ -16,10 +16,6 @@ import { usePositionInBook, type EnteredPosition } from './usePositionInBook'
 /** Unsaved input, stored in `history.state` while the reader looks at the other options. */
 interface ProgressDraft { place: EnteredPosition, minutes: number }
 
-function ignoreIfRetriedLater(error: unknown) {
-  if (!willBeRetried(error)) throw error
-}
-
 /** Saves the reader's position in a book, and minutes that were read without the timer. */
 export function useProgress(userBookId: Id) {
   const page = getCurrentScope()
@@ -89,12 +85,11 @@ export function useProgress(userBookId: Id) {
   /** Whether the connection was lost while the book was being finished. The server may have saved that. */
   let mayBeFinished = false
   // The router reports if the page's code can't be loaded.
-  const openFinishedPage = () =>
-    page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
+  const openFinishedPage = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
 
   /** Resets the minutes, so that they aren't sent again if finishing the book fails and the reader tries again. */
   async function sendMinutesOnce() {
-    if (minutes.value) await sendProgress().catch(ignoreIfRetriedLater)
+    if (minutes.value) await sendProgress().catch(error => { if (!willBeRetried(error)) throw error })
     minutes.value = 0
   }
 

@@ -13,8 +13,10 @@ import { useAction } from '@/stores/useAction'
 import { clampReviewText } from '@/utils/reading/reviewDraft'
 import { useReviewDraft } from './useReviewDraft'
 
-/** Loads, edits and posts the review of a book. */
+/** Loads and edits the review of a book. Posting it opens home. */
 export function useReview(userBookId: Id) {
+  const router = useRouter()
+  const ui = useUiStore()
   const library = useLibraryStore()
   const { review, draft, isDraftLoading } = useReviewDraft(userBookId)
   const { widestAudience, loading, failed, loadReview } = useLoadReview(userBookId)
@@ -22,7 +24,14 @@ export function useReview(userBookId: Id) {
   const book = computed(() => library.books.get(userBookId))
   const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
-  const post = usePostReview(userBookId)
+
+  const { run: post } = useAction(async () => {
+    const savedReview = await review.save()
+    if (!savedReview) return
+    if (book.value) library.remember({ ...book.value, hasReview: true, rating: savedReview.rating })
+    ui.toast('review.posted', 'info')
+    return savedReview
+  }, { onSuccess: savedReview => savedReview && router.push('/home') })
 
   return { review, draft, isDraftLoading, book, visibleTo, atMax, loading, failed, loadReview, post }
 }
@@ -54,22 +63,4 @@ function useLoadReview(userBookId: Id) {
   useAutoRefetch(() => failed.value && loadReview(ui.reportErrorQuietly))
 
   return { widestAudience, loading, failed, loadReview }
-}
-
-/** Returns a function that posts the review and opens home. */
-function usePostReview(userBookId: Id) {
-  const router = useRouter()
-  const ui = useUiStore()
-  const library = useLibraryStore()
-  const review = useReviewStore()
-
-  const { run: post } = useAction(async () => {
-    const savedReview = await review.save()
-    if (!savedReview) return
-    const book = library.books.get(userBookId)
-    if (book) library.remember({ ...book, hasReview: true, rating: savedReview.rating })
-    ui.toast('review.posted', 'info')
-    return savedReview
-  }, { onSuccess: savedReview => savedReview && router.push('/home') })
-  return post
 }

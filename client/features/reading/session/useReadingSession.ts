@@ -33,8 +33,7 @@ export function useReadingSession(userBookId: Id) {
   const startPage = computed(() => state.value?.startPage ?? book.value?.progressPage ?? 0)
 
   const today = computed(() => library.home?.today)
-  const goalMinutes = computed(() =>
-    today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? defaultGoalMinutes)
+  const goalMinutes = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? defaultGoalMinutes)
   const goalFraction = computed(() => {
     const minutesBefore = today.value ? rollOverToday(today.value).minutes : 0
     return sessionGoalFraction(elapsedMsToday.value, minutesBefore, goalMinutes.value)

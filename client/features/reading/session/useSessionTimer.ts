@@ -60,7 +60,11 @@ export function useSessionTimer(userBookId: Id) {
 
 function useStoredState(userBookId: Id, readerId: Id) {
   const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
-  const { elapsedMs, elapsedMsToday, updateTime } = useElapsedTime(state)
+  const now = ref(Date.now())
+  const updateTime = () => { now.value = Date.now() }
+  const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
+  /** The reading time since midnight. Earlier reading counts for the day before. */
+  const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
   const { resetSteadyClock, steadyElapsedMs } = useSteadyClock(elapsedMs)
 
   function showState(newState: SessionTimerState | null) {
@@ -82,16 +86,6 @@ function useStoredState(userBookId: Id, readerId: Id) {
   useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showStoredState() })
 
   return { state, elapsedMs, elapsedMsToday, updateTime, steadyElapsedMs, save }
-}
-
-function useElapsedTime(state: Readonly<Ref<SessionTimerState | null>>) {
-  const now = ref(Date.now())
-  const updateTime = () => { now.value = Date.now() }
-
-  const elapsedMs = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
-  /** The reading time since midnight. Earlier reading counts for the day before. */
-  const elapsedMsToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
-  return { elapsedMs, elapsedMsToday, updateTime }
 }
 
 /** Measures the elapsed time of a running session by a clock that nobody can set back, unlike the device's. */

@@ -41,18 +41,16 @@ function useReread(userBookId: Id, waitForChange: () => Promise<unknown> | undef
 
   const mustStartReread = () => wantsReread.value && library.books.has(userBookId)
 
-  async function startReread() {
-    // Only a finished book can be reread, and the change that finishes it may still be pending.
-    await waitForChange()
-    startedReread.value = await library.reread(userBookId)
-  }
-
   /** Starts the reread if the reader wants one, and returns to the progress page. */
   async function leave() {
     if (leaving.value) return
     leaving.value = true
     try {
-      if (mustStartReread()) await startReread()
+      if (mustStartReread()) {
+        // Only a finished book can be reread, and the change that finishes it may still be pending.
+        await waitForChange()
+        startedReread.value = await library.reread(userBookId)
+      }
       if (page?.active) await openProgressPage()
     } catch (error) {
       ui.apiError(error)

@@ -17,9 +17,7 @@ type Session = ReturnType<typeof useStoppedSession>
 type Position = ReturnType<typeof usePositionInBook>
 
 /** Saves a session with the position that the reader reached, finishes the book if asked to, and leaves the page. */
-export function useSaveSession(
-  userBookId: Id, session: Session, position: Position, lastDay: Readonly<Ref<Day>>,
-) {
+export function useSaveSession(userBookId: Id, session: Session, position: Position, lastDay: Readonly<Ref<Day>>) {
   const { sessionToSave, clearTimer } = session
   const router = useRouter()
   const leave = useGoBack()
@@ -73,8 +71,7 @@ function useSaveReading(
     const { percent } = position.changedPosition.value
     const isPageSaved = savedResult.value?.session.endPage === endPage
     const isPercentSaved = percent === undefined || percent === savedResult.value?.userBook.percent
-    const isSaved = isPageSaved && isPercentSaved
-    if (!isSaved) await library.saveSession(session, endPage, percent)
+    if (!isPageSaved || !isPercentSaved) await library.saveSession(session, endPage, percent)
   }
 
   async function savePosition() {

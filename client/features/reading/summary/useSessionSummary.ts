@@ -33,11 +33,7 @@ export function useSessionSummary(userBookId: Id) {
   async function saveAndLoadSummary() {
     try {
       // These run in parallel, so that the session is saved even if the others fail.
-      await Promise.all([
-        saveOrPreviewSession(),
-        library.get(userBookId),
-        refetchOutdatedHome(),
-      ])
+      await Promise.all([saveOrPreviewSession(), library.get(userBookId), refetchOutdatedHome()])
     } catch (error) {
       if (sessionToSave.value && isNotFound(error)) return leaveRemovedBook()
       // Without a connection, the offline banner is enough, so show no toast.

@@ -12,7 +12,9 @@ import {
 /** Finds the session that was just stopped, and lets the reader correct its minutes if the timer was forgotten. */
 export function useStoppedSession(userBookId: Id) {
   const readerId = useAuthStore().me?.id ?? ''
-  const measuredSession = loadStoppedSession(userBookId, readerId)
+  const storedSession = loadSessionState(userBookId, readerId)
+  // A session that isn't stopped is the next one, started in another window.
+  const measuredSession = storedSession && isStopped(storedSession) ? storedSession : null
   /** Whether the timer was probably forgotten. The session is saved only after the reader has confirmed its minutes. */
   const mustConfirmMinutes = measuredSession !== null && isImplausiblyLong(measuredSession)
   /** The session as it was last saved, for example before a reload, if the server may not have received it. */
@@ -31,18 +33,15 @@ export function useStoppedSession(userBookId: Id) {
   const endPage = computed(() =>
     savedResult.value?.session.endPage ?? unsentSession?.endPage ?? measuredSession?.startPage)
 
-  return {
-    mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, correctedSession, sessionToSave, savedResult,
-    ...useStoredTimer(measuredSession),
-  }
-}
-
-function useStoredTimer(session: StoppedSession | null) {
   /** Whether the timer still holds this session. Another window may have ended it and started the next one. */
   const isSessionInTimer = () =>
-    session !== null && loadSessionState(session.userBookId, session.readerId)?.sessionId === session.sessionId
-  const clearTimer = () => { if (session && isSessionInTimer()) saveSessionState(null, session.userBookId) }
-  return { isSessionInTimer, clearTimer }
+    measuredSession !== null && loadSessionState(userBookId, readerId)?.sessionId === measuredSession.sessionId
+  const clearTimer = () => { if (isSessionInTimer()) saveSessionState(null, userBookId) }
+
+  return {
+    mustConfirmMinutes, enteredMinutes, shownMinutes, endPage, correctedSession, sessionToSave, savedResult,
+    isSessionInTimer, clearTimer,
+  }
 }
 
 /** Suggests the daily goal if the timer ran overnight, unless the reader has already confirmed other minutes. */
@@ -50,12 +49,6 @@ function suggestMinutes(session: StoppedSession, isConfirmed: boolean): number {
   const dailyGoalMinutes = useAuthStore().settings?.dailyGoalMinutes ?? 20
   const measuredMinutes = Math.round(sessionElapsedMs(session) / 60_000)
   return ranOvernight(session) && !isConfirmed ? dailyGoalMinutes : measuredMinutes
-}
-
-/** Ignores a session that isn't stopped, because it is the next one, started in another window. */
-function loadStoppedSession(userBookId: Id, readerId: Id): StoppedSession | null {
-  const state = loadSessionState(userBookId, readerId)
-  return state && isStopped(state) ? state : null
 }
 
 /** The server's response to the saved session, even if the session was sent automatically after a reconnect. */

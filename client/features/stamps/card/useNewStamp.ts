@@ -23,15 +23,11 @@ export function useNewStamp(days: () => readonly DayStamp[]) {
     const latestStamp = shownDays.findLast(({ state }) => state === 'stamp')?.date
     const isRecent = latestStamp && latestStamp >= previousDay(dayKey())
     if (!isRecent || wasSeen(readerId, latestStamp)) return
-    markAsSeen(readerId, latestStamp)
+    writeStoredJson(storageKey, { reader: readerId, day: latestStamp } satisfies SeenStamp)
     if (allowsMotion.value) newStamp.value = latestStamp
   }, { immediate: true })
 
   return newStamp
-}
-
-function markAsSeen(readerId: Id, day: Day) {
-  writeStoredJson(storageKey, { reader: readerId, day } satisfies SeenStamp)
 }
 
 function wasSeen(readerId: Id, day: Day): boolean {

@@ -47,8 +47,7 @@ function useChosenBook(day: Ref<StampDay | null>) {
   watch(day, (loadedDay, previousDay) => {
     const isAvailable = loadedDay?.candidates.some(({ userBookId }) => userBookId === chosenBookId.value)
     const isUnsavedChoice = chosenBookId.value !== defaultBookId(previousDay)
-    const keepsChoice = isAvailable && isUnsavedChoice
-    if (!keepsChoice) chosenBookId.value = defaultBookId(loadedDay)
+    if (!isAvailable || !isUnsavedChoice) chosenBookId.value = defaultBookId(loadedDay)
   })
   return chosenBookId
 }

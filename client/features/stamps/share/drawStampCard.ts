@@ -70,9 +70,7 @@ function drawCardShadow(ctx: Context, { card, scale }: StampCardLayout) {
 }
 
 /** Draws the statistics below the card. If one is too long for its column, the whole row gets smaller. */
-function drawStats(
-  ctx: Context, area: NonNullable<StampCardLayout['stats']>, stats: StampCardShareSpec['stats'],
-) {
+function drawStats(ctx: Context, area: NonNullable<StampCardLayout['stats']>, stats: StampCardShareSpec['stats']) {
   const columnWidth = area.w / stats.length
   const maxTextWidth = columnWidth - 20
   const labels = stats.map(({ label }) => label)

@@ -35,10 +35,7 @@ function dayCentre(cell: number) {
   const [week, weekday] = [Math.floor(cell / 7), cell % 7]
   const padding = 6
   const columnWidth = (frame.w - 2 * padding) / 7
-  return {
-    x: frame.x + padding + columnWidth * (weekday + 0.5),
-    y: frame.y + offsets.firstWeek + weekHeight * week,
-  }
+  return { x: frame.x + padding + columnWidth * (weekday + 0.5), y: frame.y + offsets.firstWeek + weekHeight * week }
 }
 
 /** Draws the paper card with the stamps of a month. Lengths are in units of the card, which the canvas scales. */
