@@ -27,12 +27,8 @@ export function animatePageTurns() {
   router.beforeResolve((to, from) => {
     removeCopy()
     const mode = turnMode({
-      from,
-      to,
-      currentTab: currentTab.value,
-      screenClass: screenClass.value,
-      isEnabled: isPageTurnEnabled(),
-      historySteps: stepsSince(position),
+      from, to, currentTab: currentTab.value, screenClass: screenClass.value,
+      isEnabled: isPageTurnEnabled(), historySteps: stepsSince(position),
     })
     document.documentElement.dataset.turn = mode
     if (mode === 'off') return
@@ -66,8 +62,7 @@ function prepareScreenTurn(meta: RouteMeta) {
 }
 
 function removeCopyUnlessTurning(copy: HTMLElement) {
-  const isTurning = copy.classList.contains(leavingClass)
-  if (!isTurning) removeCopy(copy)
+  if (!copy.classList.contains(leavingClass)) removeCopy(copy)
 }
 
 function removeCopy(copy = screenCopy) {

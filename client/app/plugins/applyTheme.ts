@@ -1,6 +1,6 @@
 import { useMediaQuery } from '@vueuse/core'
-import { computed, watch, type Ref } from 'vue'
-import { appearances, skins as themes, type Appearance, type Skin } from '@contract/keys'
+import { computed, watch } from 'vue'
+import { appearances, skins as themes, type Skin } from '@contract/keys'
 import type { Colour } from '@contract/records'
 import { styleSystemBars } from '@/core/phone/systemBars'
 import { lastReaderId } from '@/core/signIn'
@@ -17,8 +17,14 @@ const brandColour = '#46233F'
 
 /** Applies the reader's theme and appearance to the page, the browser's toolbar and the phone's system bars. */
 export function applyTheme() {
+  const auth = useAuthStore()
   const { appearance, theme } = useThemeSettings()
-  storeThemeSettings(appearance, theme)
+  watch([() => auth.loaded, appearance, theme], ([loaded]) => {
+    if (!loaded) return
+    writeStoredText(appearanceKey, appearance.value)
+    writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
+  }, { immediate: true })
+
   const isDeviceDark = useMediaQuery('(prefers-color-scheme: dark)')
   const isDark = computed(() => isDarkMode(appearance.value, isDeviceDark.value))
 
@@ -48,15 +54,6 @@ function useThemeSettings() {
   const appearance = computed(() => settings.value?.appearance ?? null)
   const theme = computed(() => themes.find(name => name === settings.value?.theme) ?? 'basis')
   return { appearance, theme }
-}
-
-function storeThemeSettings(appearance: Readonly<Ref<Appearance | null>>, theme: Readonly<Ref<Skin>>) {
-  const auth = useAuthStore()
-  watch([() => auth.loaded, appearance, theme], ([loaded]) => {
-    if (!loaded) return
-    writeStoredText(appearanceKey, appearance.value)
-    writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
-  }, { immediate: true })
 }
 
 function colourPage(theme: Skin, isDark: boolean) {

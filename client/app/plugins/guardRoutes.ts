@@ -49,14 +49,10 @@ export function guardRoutes() {
   })
 
   router.afterEach((to, from, failure) => { if (!failure) updateAppError(to, from) })
-  leavePageWhenReaderChanges()
-}
 
-function leavePageWhenReaderChanges() {
   readerChanged.on(leaveForbiddenPage)
   // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
   serverResponded.on(() => { if (!lastReaderId()) leaveForbiddenPage() })
-
   window.addEventListener('storage', ({ key }) => { if (key === readerKey) followReaderOfOtherTabs() })
 }
 

@@ -16,17 +16,13 @@ const minIntervalMs = 5000
 
 /** Keeps the number of invitations up to date, and reports changes in other windows and on other devices. */
 export function live() {
-  watchChangesElsewhere()
-  connectStreamOfReader()
-  keepInvitesUpToDate()
-}
-
-function connectStreamOfReader() {
   const auth = useAuthStore()
+  watchChangesElsewhere()
   watch(() => auth.me?.id, (id, previousId) => {
     if (previousId) closeStream()
     if (id) void connectStream()
   })
+  keepInvitesUpToDate()
 }
 
 function keepInvitesUpToDate() {

@@ -16,16 +16,13 @@ const firstDelayMs = 10_000
 /** A restart hasn't helped if another one is needed within this multiple of its delay. */
 const failedWithinDelays = 3
 
+/** Preloads the code of the pages that the reader may open next, and restarts the app if code is missing. */
 export function loadPageChunks() {
-  preloadNextPages()
-  recoverFromChunkErrors()
-}
-
-function preloadNextPages() {
   router.afterEach(({ meta: { prefetch = [] } }) => {
     const nextPaths = [prefetch].flat()
     void runWhenIdle(nextPaths.map(path => () => loadPage(path)))
   })
+  recoverFromChunkErrors()
 }
 
 function recoverFromChunkErrors() {
@@ -60,8 +57,7 @@ async function restartAppIfNeeded(path: string): Promise<boolean> {
     // In the meantime, another call may have restarted the app, or the reader may have opened another page.
     const hasRestarted = sessionStorage.getItem(storageKey) !== lastRestart
     const hasOpenedOtherPage = router.currentRoute.value.path !== currentPath
-    const isNoLongerNeeded = hasRestarted || hasOpenedOtherPage
-    if (isNoLongerNeeded) return true
+    if (hasRestarted || hasOpenedOtherPage) return true
     const hasLastRestartFailed = elapsedMs < failedWithinDelays * delayMs
     const nextDelayMs = hasLastRestartFailed ? 2 * delayMs : firstDelayMs
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), nextDelayMs]))

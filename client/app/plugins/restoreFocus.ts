@@ -20,7 +20,8 @@ export function restoreFocus() {
     if (failure || from === START_LOCATION || to.path === from.path) return
     stopWaiting()
     // The previous page is still in the document.
-    rememberOpenedLink(from.path, to.path)
+    const linkIndex = linksTo(to.path).findIndex(link => link === document.activeElement)
+    openedLinkIndexes.set(`${from.path} ${to.path}`, linkIndex)
     const focusedTabListLabel = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
     await nextTick()
     // The tab takes precedence over the link, and the link over the heading, even if the link appears only later.
@@ -28,11 +29,6 @@ export function restoreFocus() {
     if (wasHistoryNavigation) focusOpenedLink(to.path, from.path)
     void focusPageHeading()
   })
-
-  function rememberOpenedLink(page: string, openedPage: string) {
-    const linkIndex = linksTo(openedPage).findIndex(link => link === document.activeElement)
-    openedLinkIndexes.set(`${page} ${openedPage}`, linkIndex)
-  }
 
   function focusOpenedLink(page: string, openedPage: string) {
     const linkIndex = openedLinkIndexes.get(`${page} ${openedPage}`)

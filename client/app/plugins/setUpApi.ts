@@ -17,23 +17,19 @@ export function setUpApi() {
   setApiBase(apiBase)
   setNativeClient(isNative())
   void useBuildStore().load(build)
-  trackDeviceConnection()
-  trackServerConnection()
+  trackConnection()
   pollServerWhileOffline()
 }
 
-function trackDeviceConnection() {
+/** Tracks the connection. Browsers fire no `online` event after a mere request failure, so a response counts, too. */
+function trackConnection() {
   const ui = useUiStore()
   window.addEventListener('online', () => {
     ui.online = true
     void onlineAgain.trigger()
   })
   window.addEventListener('offline', () => { ui.online = false })
-}
 
-/** Browsers fire no `online` event after a mere request failure, so a response marks the app as online again. */
-function trackServerConnection() {
-  const ui = useUiStore()
   let markedOnlineAt = -Infinity
   const remainingDelayMs = () => Math.max(0, markedOnlineAt + minReconnectIntervalMs - performance.now())
   function markOnline() {

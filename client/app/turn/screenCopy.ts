@@ -12,7 +12,11 @@ export function cloneScreen(): HTMLElement | null {
   const screen = currentScreenElement()
   if (!screen) return null
 
-  const copy = coverWithCopy(screen)
+  const copy = screen.cloneNode(true) as HTMLElement
+  makeInert(copy)
+  Object.assign(copy.style, { position: 'absolute', inset: '0', pointerEvents: 'none' })
+  screen.parentElement?.append(copy)
+
   const originals = new Map<Element, Element>()
   const copies = [copy, ...copy.querySelectorAll('*')]
   for (const [index, original] of [screen, ...screen.querySelectorAll('*')].entries()) {
@@ -22,14 +26,6 @@ export function cloneScreen(): HTMLElement | null {
     copyAppearance(original, elementCopy)
   }
   alignAnimations(screen, copy, originals)
-  return copy
-}
-
-function coverWithCopy(screen: HTMLElement): HTMLElement {
-  const copy = screen.cloneNode(true) as HTMLElement
-  makeInert(copy)
-  Object.assign(copy.style, { position: 'absolute', inset: '0', pointerEvents: 'none' })
-  screen.parentElement?.append(copy)
   return copy
 }
 

@@ -5,10 +5,7 @@ import { formatCount } from '../texts/numbers'
 import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from '../texts/textLabels'
 import { isTopLevel, latestEarnedLevel } from './badges'
 
-interface OfSeason {
-  season?: Season | null
-  seasonYear?: number | null
-}
+interface OfSeason { season?: Season | null, seasonYear?: number | null }
 
 /** Badges whose fact is always shown, since it counts something other than their levels. */
 export const factAlwaysShown: readonly string[] = ['hours', 'genres']

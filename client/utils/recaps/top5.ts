@@ -25,8 +25,7 @@ export function placeInTop5<Book extends Listed>(books: readonly Book[], book: B
 
   return books.map((other, index) => {
     if (index === newIndex) return book
-    const isOldIndex = isSameBook(other)
-    return isOldIndex ? bookAtNewIndex : other
+    return isSameBook(other) ? bookAtNewIndex : other
   })
 }
 

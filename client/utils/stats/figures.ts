@@ -47,9 +47,5 @@ export function monthHeadline(
   const topGenre = genres.find(isNamedGenre)
   const isMainGenre = topGenre && topGenre.books >= 2 && topGenre.books >= books / 2
   const wasFast = books > 1 && fastestDays && fastestDays <= 7
-  return {
-    genre: isMainGenre ? topGenre.genre : null,
-    books,
-    fastDays: wasFast ? fastestDays : null,
-  }
+  return { genre: isMainGenre ? topGenre.genre : null, books, fastDays: wasFast ? fastestDays : null }
 }
