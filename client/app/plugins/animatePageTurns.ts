@@ -70,12 +70,10 @@ function removeCopy(copy = screenCopy) {
   if (copy === screenCopy) screenCopy = null
 }
 
-const storedPageTurn = () => readStoredJson(storageKey) !== 0
-
 /** Until a reader's settings have loaded, and for guests, the last reader's setting applies. */
 function usePageTurnSetting() {
   const auth = useAuthStore()
-  let setting = storedPageTurn()
+  let setting = readStoredJson(storageKey) !== 0
   watch(() => auth.settings?.pageTurn, newSetting => {
     if (typeof newSetting !== 'boolean') return
     setting = newSetting

@@ -30,10 +30,8 @@ export function applyTheme() {
 
   watch([theme, isDark], () => colourPage(theme.value, isDark.value), { immediate: true })
 
-  const hasDarkBackground = computed(() => {
-    const hasLightAndDarkMode = theme.value in themeDarkColors
-    return isDark.value || !hasLightAndDarkMode
-  })
+  /** Themes without a separate dark mode are always dark. */
+  const hasDarkBackground = computed(() => isDark.value || !(theme.value in themeDarkColors))
   const hasDarkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
   watch([hasDarkBackground, hasDarkTop], () => {
     void styleSystemBars(hasDarkBackground.value, hasDarkBackground.value || hasDarkTop.value)

@@ -48,7 +48,13 @@ export function guardRoutes() {
     return redirect ? redirectFrom(to, redirect) : true
   })
 
-  router.afterEach((to, from, failure) => { if (!failure) updateAppError(to, from) })
+  router.afterEach((to, from, failure) => {
+    if (failure) return
+    const isUnknownPage = to.matched.length === 0
+    if (isUnknownPage) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
+    // Each navigation clears the error, except for the first one, since the error may come from the launch.
+    else if (from !== START_LOCATION) appError.value = null
+  })
 
   readerChanged.on(leaveForbiddenPage)
   // After an offline sign-out, the welcome page may have failed to load. Try again when the server responds.
@@ -75,8 +81,7 @@ function allowOrRedirect(to: RouteLocationNormalized, from: RouteLocationNormali
   // After onboarding is finished, going back to its pages opens home instead.
   const isGoingBack = from !== START_LOCATION && isCurrentEntry(to)
   const returnsToOnboarding = isGoingBack && isOnboarding(to) && !isOnboarding(from)
-  const returnsToFinishedOnboarding = settings?.onboarded && returnsToOnboarding
-  if (returnsToFinishedOnboarding) return redirectFrom(to, '/home')
+  if (settings?.onboarded && returnsToOnboarding) return redirectFrom(to, '/home')
 
   const redirect = guardRedirect(to.meta, signedIn)
   if (redirect && !signedIn) rememberIfInvitation(to.path)
@@ -89,13 +94,6 @@ function leaveForbiddenPage() {
   const current = router.currentRoute.value
   const redirect = current !== START_LOCATION && guardRedirect(current.meta, useAuthStore().signedIn)
   if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
-}
-
-function updateAppError(to: RouteLocationNormalized, from: RouteLocationNormalized) {
-  const isUnknownPage = to.matched.length === 0
-  if (isUnknownPage) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
-  // Each navigation clears the error, except for the first one, since the error may come from the launch.
-  else if (from !== START_LOCATION) appError.value = null
 }
 
 /**

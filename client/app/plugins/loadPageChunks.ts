@@ -19,8 +19,7 @@ const failedWithinDelays = 3
 /** Preloads the code of the pages that the reader may open next, and restarts the app if code is missing. */
 export function loadPageChunks() {
   router.afterEach(({ meta: { prefetch = [] } }) => {
-    const nextPaths = [prefetch].flat()
-    void runWhenIdle(nextPaths.map(path => () => loadPage(path)))
+    void runWhenIdle([prefetch].flat().map(path => () => loadPage(path)))
   })
   recoverFromChunkErrors()
 }
@@ -31,8 +30,7 @@ function recoverFromChunkErrors() {
   const failedPath = shallowRef('')
   router.onError(async (error, to) => {
     if (!isChunkLoadError(error)) return
-    const isHandled = await restartAppIfNeeded(to.fullPath)
-    if (isHandled) return
+    if (await restartAppIfNeeded(to.fullPath)) return
     ui.apiError(new ApiError(0, 'offline'))
     failedPath.value = to.fullPath
   })

@@ -46,13 +46,11 @@ export function restoreScroll() {
     restoration = new AbortController()
     const { signal } = restoration
     await nextTick()
-    scrollStageToTop()
+    // In low windows, the stage scrolls instead of the page, and is kept between pages.
+    document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
     if (positionsToRestore) restorePositions(positionsToRestore, signal)
   })
 }
-
-/** In low windows, the stage scrolls instead of the page, and is kept between pages. */
-const scrollStageToTop = () => document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
 
 const historyEntryKey = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
 

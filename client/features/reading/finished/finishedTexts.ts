@@ -15,8 +15,7 @@ export function yearProgressTexts(
   const year = today.slice(0, 4)
   // The reader may finish a book in the evening and open this page after midnight.
   const wasJustFinished = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
-  const hasReadBooksThisYear = booksReadThisYear > 0
-  if (!hasReadBooksThisYear || !wasJustFinished) return []
+  if (booksReadThisYear === 0 || !wasJustFinished) return []
   const bookOfYear = translate('finished.nth', { n: booksReadThisYear, year })
   if (!booksGoal) return [bookOfYear]
   const booksLeft = booksGoal - booksReadThisYear

@@ -9,20 +9,15 @@ export interface EnteredPosition { page?: number, percent?: number }
 export function usePositionInBook(book: () => UserBook | undefined, savedPage?: () => number | undefined) {
   const enteredPosition = ref<EnteredPosition>({})
 
-  const total = computed(() => {
-    const loadedBook = book()
-    return loadedBook ? pageTotal(loadedBook) : null
-  })
-  const inPercent = computed(() => {
-    const loadedBook = book()
-    return loadedBook !== undefined && progressUnitOf(loadedBook) === 'percent'
-  })
+  const loadedBook = computed(book)
+  const total = computed(() => loadedBook.value ? pageTotal(loadedBook.value) : null)
+  const inPercent = computed(() => loadedBook.value !== undefined && progressUnitOf(loadedBook.value) === 'percent')
 
   const page = computed({
     get() {
       const { page: enteredPage, percent: enteredPercent } = enteredPosition.value
       const pageAtPercent = enteredPercent === undefined ? null : percentToPage(enteredPercent, total.value)
-      const currentPage = savedPage?.() ?? book()?.progressPage ?? 0
+      const currentPage = savedPage?.() ?? loadedBook.value?.progressPage ?? 0
       return pageAtPercent ?? enteredPage ?? currentPage
     },
     set: newPage => { enteredPosition.value = { page: newPage } },
@@ -30,7 +25,7 @@ export function usePositionInBook(book: () => UserBook | undefined, savedPage?: 
   const percent = computed({
     get() {
       const percentAtPage = pageToPercent(page.value, total.value)
-      return enteredPosition.value.percent ?? percentAtPage ?? book()?.percent ?? 0
+      return enteredPosition.value.percent ?? percentAtPage ?? loadedBook.value?.percent ?? 0
     },
     set: newPercent => { enteredPosition.value = { percent: newPercent } },
   })

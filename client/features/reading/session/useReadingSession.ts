@@ -64,15 +64,13 @@ export function useReadingSession(userBookId: Id) {
   }
 
   const summaryPath = `/reading/${userBookId}/session-done`
-  /** Changes only the address. A reload, or going back from the summary, would otherwise start a new session. */
-  const changeAddressToSummary = () => router.options.history.replace(summaryPath)
-
   const stopping = ref(false)
   async function stopAndSave() {
     stopping.value = true
     cancelAutoStart()
     const session = stop()
-    changeAddressToSummary()
+    // Change only the address. A reload, or going back from the summary, would otherwise start a new session.
+    router.options.history.replace(summaryPath)
 
     const canSaveUnasked = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
     // If saving fails, the device keeps the session, and the summary sends it again.

@@ -82,8 +82,7 @@ function useRedirectToReread(userBookId: Id, startedReread: Readonly<Ref<UserBoo
     const leadsToEarlierReading = to.path === progressPath(userBookId) && to.path !== rereadPath
     if (!leadsToEarlierReading) return true
     // The position typed for the earlier reading doesn't apply to the reread.
-    const withoutTypedPosition = { typed: null }
-    return { path: rereadPath, replace: true, state: withoutTypedPosition }
+    return { path: rereadPath, replace: true, state: { typed: null } }
   })
   onScopeDispose(removeGuard)
 }

@@ -34,8 +34,7 @@ export function useSaveSession(userBookId: Id, session: Session, position: Posit
   const { busy, run: saveAndLeave } = useAction(async ({ finishesBook }: { finishesBook: boolean }) => {
     await saveSessionOrPosition().catch(error => {
       // Finishing a book needs a connection. A session doesn't: the device keeps it and sends it later.
-      const isSentLater = willBeRetried(error)
-      if (finishesBook || !isSentLater) throw error
+      if (finishesBook || !willBeRetried(error)) throw error
       ui.toast('session.kept', 'info')
     })
     const lastSessionDay = sessionToSave.value ? lastDay.value : null
@@ -52,12 +51,9 @@ export function useSaveSession(userBookId: Id, session: Session, position: Posit
     },
   })
 
-  return {
-    busy,
-    done: () => saveAndLeave({ finishesBook: false }),
-    saveAndFinishBook: () => saveAndLeave({ finishesBook: true }),
-    leaveRemovedBook,
-  }
+  const done = () => saveAndLeave({ finishesBook: false })
+  const saveAndFinishBook = () => saveAndLeave({ finishesBook: true })
+  return { busy, done, saveAndFinishBook, leaveRemovedBook }
 }
 
 /** Returns a function that saves the session, or only the position if there is no session to save. */

@@ -18,16 +18,8 @@ export interface DayRecapCard {
   books: { title: string, author: string, coverUrl: string | null, line: string }[]
 }
 
-interface Figure {
-  value: string
-  name: string
-}
-
-interface Period {
-  kind: RecapKind
-  from: string
-  today: string
-}
+interface Figure { value: string, name: string }
+interface Period { kind: RecapKind, from: string, today: string }
 
 type Texts = Pick<ReturnType<typeof useTranslate>, 't' | 'locale'>
 
@@ -63,7 +55,6 @@ export function buildRecapCard(recap: RecapDay, period: Period, showBooks: boole
   const formatFigure = ({ key, value }: RecapFigure): Figure =>
     ({ value: formatUpToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
   const [mainFigure, ...otherFigures] = recapHeadline(recap)
-  const goalOrPeriod = isToday ? goalText(recap, texts) : periodLabel(period, texts)
   const books = showBooks ? recap.books.filter(isShareable) : []
 
   return {
@@ -72,7 +63,7 @@ export function buildRecapCard(recap: RecapDay, period: Period, showBooks: boole
     kicker: t(`recap.kicker.${period.kind}`),
     headline: mainFigure ? formatFigure(mainFigure) : { value: '', name: '' },
     figures: otherFigures.map(formatFigure),
-    goal: goalOrPeriod,
+    goal: isToday ? goalText(recap, texts) : periodLabel(period, texts),
     books: books.map(book => ({
       title: book.title,
       author: book.authors.join(', '),

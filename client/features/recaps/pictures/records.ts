@@ -20,13 +20,12 @@ async function drawRecord(
   top: number,
 ) {
   const coverWidth = 72
-  const coverCentre = contentLeft + coverWidth / 2
   if (book) {
     await drawBookCover(ctx, book, contentLeft, top, coverWidth, { shadow: true })
   } else {
     const maxFigureWidth = 80
     ctx.textAlign = 'center'
-    drawFittedFigure(ctx, figure, coverCentre, top + 80, maxFigureWidth, { size: 88, colour: accent })
+    drawFittedFigure(ctx, figure, contentLeft + coverWidth / 2, top + 80, maxFigureWidth, { size: 88, colour: accent })
     ctx.textAlign = 'left'
   }
   const textLeft = contentLeft + coverWidth + 20

@@ -1,5 +1,4 @@
 import { centreX } from '@/components/share/cards/layout'
-import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
@@ -74,25 +73,22 @@ async function drawGridBook(
   { ctx, palette: { light } }: CardDrawContext, book: DrawnBook, left: number, top: number,
   { coverWidth, placeFontSize }: Sizes['grid'],
 ) {
-  const placeCentre = left + 9
-  const coverLeft = left + 22
-  const titleLeft = coverLeft + coverWidth + 8
-  const maxTitleWidth = 128 - coverWidth
   ctx.textAlign = 'center'
   const placeStyle = { font: displayFont(placeFontSize), colour: light }
-  drawStyledText(ctx, String(book.place), placeCentre, top + 0.95 * coverWidth, placeStyle)
+  drawStyledText(ctx, String(book.place), left + 9, top + 0.95 * coverWidth, placeStyle)
+  const coverLeft = left + 22
   await drawBookCover(ctx, book, coverLeft, top, coverWidth)
-  ctx.textAlign = 'left'
-  drawSmallTitle(ctx, book.title, titleLeft, top + 0.85 * coverWidth, maxTitleWidth, light)
-}
 
-function drawSmallTitle(ctx: Context, title: string, x: number, middle: number, width: number, colour: string) {
+  const titleLeft = coverLeft + coverWidth + 8
+  const maxTitleWidth = 128 - coverWidth
   const font = textFont(13, 600)
   const lineHeight = 16
+  ctx.textAlign = 'left'
   ctx.font = font
-  const lines = fitTextLines(ctx, title, 2, width)
-  const firstBaseline = middle - lineHeight * (lines.length - 1) / 2
-  lines.forEach((line, row) => drawStyledText(ctx, line, x, firstBaseline + lineHeight * row, { font, colour }))
+  const titleLines = fitTextLines(ctx, book.title, 2, maxTitleWidth)
+  const firstBaseline = top + 0.85 * coverWidth - lineHeight * (titleLines.length - 1) / 2
+  titleLines.forEach((line, row) =>
+    drawStyledText(ctx, line, titleLeft, firstBaseline + lineHeight * row, { font, colour: light }))
 }
 
 async function drawFavourite(

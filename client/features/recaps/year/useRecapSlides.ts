@@ -23,8 +23,6 @@ export function useRecapSlides(
   const visibleItems = <Item extends { shareable?: boolean }>(items: readonly (Item | null)[]): Item[] =>
     items.filter(item => item !== null).filter(item => !forOthers || isShareable(item))
 
-  const visibleItem = <Item extends { shareable?: boolean }>(item: Item | null) => visibleItems([item])[0]
-
   function genreLabel(genre: string): string {
     if (genre === 'other') return t('wrapped.genres.other')
     const key = `onboarding.genres.names.${genre}`
@@ -101,8 +99,8 @@ export function useRecapSlides(
   }
 
   function recordsSlide(review: YearReview): RecapSlide<'records'> {
-    const fastest = visibleItem(review.fastest)
-    const thickest = visibleItem(review.thickest)
+    const [fastest] = visibleItems([review.fastest])
+    const [thickest] = visibleItems([review.thickest])
     const author = forOthers ? review.sharedAuthor : review.topAuthor
     const records: RecapRecord[] = []
     const add = (key: 'fastest' | 'thickest' | 'author', count: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
