@@ -18,14 +18,11 @@ const failedWithinDelays = 3
 
 /** Preloads the code of the pages that the reader may open next, and restarts the app if code is missing. */
 export function loadPageChunks() {
+  const ui = useUiStore()
   router.afterEach(({ meta: { prefetch = [] } }) => {
     void runWhenIdle([prefetch].flat().map(path => () => loadPage(path)))
   })
-  recoverFromChunkErrors()
-}
 
-function recoverFromChunkErrors() {
-  const ui = useUiStore()
   /** Path of the last page that failed to load. */
   const failedPath = shallowRef('')
   router.onError(async (error, to) => {

@@ -22,8 +22,7 @@ export function useStory({ slideKeys, start, close }: Story) {
   const direction = ref<Step>(1)
   const position = computed(() => {
     const shownIndex = slideKeys().findIndex(key => key === shownKey.value)
-    const isFound = shownIndex >= 0
-    return isFound ? shownIndex : Math.min(latestIndex.value, slideKeys().length - 1)
+    return shownIndex >= 0 ? shownIndex : Math.min(latestIndex.value, slideKeys().length - 1)
   })
 
   function step(newDirection: Step) {
