@@ -87,14 +87,18 @@ export function useProgress(userBookId: Id) {
   // The router reports if the page's code can't be loaded.
   const openFinishedPage = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
 
+  /** Resets the minutes, so that they aren't sent again if finishing the book fails and the reader tries again. */
+  async function sendMinutesOnce() {
+    if (minutes.value) await sendProgress().catch(error => { if (!willBeRetried(error)) throw error })
+    minutes.value = 0
+  }
+
   /** Marks the book as finished, unless it is already, and opens the page for its rating and review. */
   async function finish() {
     if (busy.value) return
     busy.value = true
     try {
-      if (minutes.value) await sendProgress().catch(error => { if (!willBeRetried(error)) throw error })
-      // Don't send the minutes again if finishing the book fails and the reader tries again.
-      minutes.value = 0
+      await sendMinutesOnce()
       if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
       await openFinishedPage()
     } catch (error) {

@@ -85,9 +85,7 @@ export function useReadingSession(userBookId: Id) {
   }
 
   // The session was discarded here, or ended in another window.
-  watch(state, session => {
-    if (!session && !stopping.value) leave('/home')
-  })
+  watch(state, session => { if (!session && !stopping.value) leave('/home') })
 
   const isConfirmingDiscard = ref(false)
   function discard() {
