@@ -21,9 +21,7 @@ export function useBookStatus(userBookId: Id) {
   useAutoRefetch(refetchBook)
 
   let latestChange: Promise<unknown> | undefined
-  function change(fields: BookChanges) {
-    latestChange = library.patch(userBookId, fields).catch(ui.apiError)
-  }
+  const change = (fields: BookChanges) => { latestChange = library.patch(userBookId, fields).catch(ui.apiError) }
 
   return { book, loadBook, change, ...useReread(userBookId, () => latestChange) }
 }
