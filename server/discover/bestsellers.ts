@@ -40,11 +40,10 @@ function worksRankedByDemand(today: Day): SQL {
     where tbr_on > ${addDays(today, -demandDays)} and ${shownToOthers(sql`level`)}
       and user_id not in (select id from users where erasure_at is not null)
     group by work_id`
-  const generalAndGenreList = sql`select null as genre union all select ${mainGenre}`
   return sql`
     select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
     from (${addedToTbr}) added_to_tbr join works on works.id = work_id
-      cross join lateral (${generalAndGenreList}) lists
+      cross join lateral (select null as genre union all select ${mainGenre}) lists
     where genre is distinct from 'other'`
 }
 
@@ -72,13 +71,11 @@ export async function loadBestsellerRanking(
   const generalList = hasList(null) ? [null] : []
   const genres = likedGenresWithList.length ? likedGenresWithList : generalList
   if (!genres.length) return null
-  const { day } = latestLists
-  return { works: await loadWorksOfLists(db, reader, lang, day, genres), genres, updatedOn: day }
+  const works = await loadWorksOfLists(db, reader, lang, latestLists.day, genres)
+  return { works, genres, updatedOn: latestLists.day }
 }
 
-function loadWorksOfLists(
-  db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[],
-): Promise<RankedWork[]> {
+function loadWorksOfLists(db: Db, reader: Id, lang: Locale, day: Day, genres: (Genre | null)[]): Promise<RankedWork[]> {
   const isInLists = sql`coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})`
   const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
     and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
@@ -100,21 +97,19 @@ function isNewEntry(earlierDay: Day): SQL {
   return sql`(${hadLists} and not ${wasInList})`
 }
 
-export function buildBestsellerLists(
-  { works, genres, updatedOn }: BestsellerRanking, buildTip: TipBuilder,
-): BestsellerLists {
+export function buildBestsellerLists(ranking: BestsellerRanking, buildTip: TipBuilder): BestsellerLists {
   const buildEntry = ({ id, genre, myRating, new: isNew }: RankedWork) => {
     const tip = buildTip(id, null)
     if (!tip) return null
     const { myStatus, myUserBookId } = tip.book
     return { ...tip, genre, myRating, new: isNew, myStatus, myUserBookId }
   }
-  const lists = genres.map(listGenre => {
-    const worksOfList = works.filter(work => work.listGenre === listGenre)
+  const lists = ranking.genres.map(listGenre => {
+    const worksOfList = ranking.works.filter(work => work.listGenre === listGenre)
     const entries = worksOfList.flatMap(work => buildEntry(work) ?? [])
     return { genre: listGenre, books: entries.map((entry, index) => ({ ...entry, rank: index + 1 })) }
   })
-  return { lists, updatedOn }
+  return { lists, updatedOn: ranking.updatedOn }
 }
 
 export async function loadBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {

@@ -9,7 +9,6 @@ import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rankByTaste } from './ranking'
 import { loadReaderProfile, type ReaderProfile } from './readerProfile'
 import { findLaterVolumes } from './series'
-import type { Taste } from './taste'
 import { loadTipBuilder, type TipBuilder } from './tips'
 
 /** The page shows what similar readers like only if there are at least this many of them. */
@@ -20,7 +19,9 @@ export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Pr
   const { taste, isNewReader, similarReaderIds, tbrCount } = profile
   const friends = await loadFriends(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, isNewReader, similarReaderIds, friends })
-  const lists = await chooseWorks(db, reader, pool, taste, query)
+  const ranked = rankByTaste(filterByMood(pool, query), taste)
+  const laterVolumes = await findLaterVolumes(db, reader, possibleTips(pool, ranked, taste, query))
+  const lists = buildLists(pool, ranked.filter(work => !laterVolumes.has(work)), laterVolumes, taste, query)
 
   const bestsellers = await loadBestsellerRanking(db, reader, query.lang, taste.shelfGenres)
   const { rate: worksToRate, ...listsShowingFriends } = lists
@@ -37,15 +38,12 @@ export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Pr
   }
 }
 
-type TipLists = Pick<DiscoverPage, 'forYou' | 'fromShelf' | 'friends' | 'similar' | 'season' | 'rate'>
-
 const noReason = () => null
-const seasonReason = () => ({ kind: 'season' } as const)
 
 function buildTipLists(
   lists: ReturnType<typeof buildLists>, { taste, isNewReader, similarReaderIds }: ReaderProfile, season: Season,
   buildTip: TipBuilder,
-): TipLists {
+) {
   const mostImportantReason = (work: Candidate) => reasonFor(work, taste, season)
   const buildTips = (works: readonly Candidate[], findReason: (work: Candidate) => Reason | null) =>
     works.flatMap(work => buildTip(work.id, findReason(work)) ?? [])
@@ -60,13 +58,7 @@ function buildTipLists(
     similar: similarReaderIds.length >= minSimilarReaders
       ? { readers: similarReaderIds.length, tips: buildTips(lists.similar, similarReadersReason) }
       : null,
-    season: { tips: buildTips(coversFirstIfNewReader(lists.season, mentionsSeason), seasonReason) },
+    season: { tips: buildTips(coversFirstIfNewReader(lists.season, mentionsSeason), () => ({ kind: 'season' })) },
     rate: buildTips(lists.rate, noReason).map(({ book }) => book),
   }
-}
-
-async function chooseWorks(db: Db, reader: Id, pool: readonly Candidate[], taste: Taste, query: FeedQuery) {
-  const ranked = rankByTaste(filterByMood(pool, query), taste)
-  const laterVolumes = await findLaterVolumes(db, reader, possibleTips(pool, ranked, taste, query))
-  return buildLists(pool, ranked.filter(work => !laterVolumes.has(work)), laterVolumes, taste, query)
 }

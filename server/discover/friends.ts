@@ -6,10 +6,7 @@ import { jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
 import { isFriend, seesPerson, seesProgress, shownToFriends, visibleRating } from '../visibility'
 
-interface Friend {
-  user: Person
-  tellsProgress: boolean
-}
+interface Friend { user: Person, tellsProgress: boolean }
 
 /** The friends of a reader, by id. */
 export type Friends = ReadonlyMap<Id, Friend>
@@ -53,7 +50,6 @@ export function recentFriendActivity(reader: Id, friends: Friends): SQL {
 
 const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
 const priorityOf = (kind: FriendEntry['kind']) => sql.raw(String(kindsByPriority.indexOf(kind) + 1))
-const kindWithPriority = (priority: number) => kindsByPriority[priority - 1]
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
@@ -92,7 +88,7 @@ export async function loadFriendEntries(
     })} as record from (${mostImportant}) most_important group by work_id`)
   const toEntry = ([friendId, priority, page, rating]: EntryRow): FriendEntry[] => {
     const friend = friends.get(friendId)
-    const kind = kindWithPriority(priority)
+    const kind = kindsByPriority[priority - 1]
     return friend && kind ? [{ user: friend.user, kind, page: friend.tellsProgress ? page : null, rating }] : []
   }
   return new Map(entriesByWork.parse().map(({ work, entries }) => [work, entries.flatMap(toEntry)]))

@@ -31,7 +31,9 @@ export function buildLists(
 ) {
   const forYou = limitPerAuthor(putPersonalTipsFirst(rankedWorks, taste), maxTipsPerAuthor).slice(0, maxTips.forYou)
   // The page shows all lists together, so works in its top list come last in the others.
-  const notInForYouFirst = (works: readonly Candidate[]) => moveToFront(work => !forYou.includes(work), works)
+  const isNotInForYou = (work: Candidate) => !forYou.includes(work)
+  const notInForYouFirst = (works: readonly Candidate[]) => moveToFront(isNotInForYou, works)
+  const mostPopularFirst = byHighestScore(...popularityScores, work => Number(isNotInForYou(work)), recognitionScore)
   const similarToOwnBooks = rankedWorks.filter(taste.hasSimilar).slice(0, maxTips.fromShelf)
   const fittingSeason = seasonTips(notInForYouFirst(rankedWorks), query.season, taste)
   const knownToFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
@@ -42,14 +44,8 @@ export function buildLists(
     season: spreadAuthors(fittingSeason).slice(0, maxTips.season),
     friends: knownToFriends.sort(latestFriendActivityFirst).slice(0, maxTips.friends),
     similar: likedBySeveralSimilarReaders(filterByMood(withoutLaterVolumes, query)).slice(0, maxTips.similar),
-    rate: chooseWorksToRate(withoutLaterVolumes, forYou),
+    rate: withoutLaterVolumes.toSorted(mostPopularFirst).slice(0, maxTips.rate),
   }
-}
-
-function chooseWorksToRate(works: readonly Candidate[], forYou: readonly Candidate[]): Candidate[] {
-  const notInForYouScore = (work: Candidate) => Number(!forYou.includes(work))
-  const mostPopularFirst = byHighestScore(...popularityScores, notInForYouScore, recognitionScore)
-  return works.toSorted(mostPopularFirst).slice(0, maxTips.rate)
 }
 
 /** Puts works first that match the reader's own books or genres, or that similar readers like. */
@@ -93,12 +89,9 @@ function spreadAuthors(works: readonly Candidate[]): Candidate[] {
 }
 
 /** The most important reason to suggest a work. */
-export const reasonFor = (work: Candidate, taste: Taste, season: Season): Reason | null =>
-  taste.findReason(work) ?? otherReason(work, taste, season)
-
-function otherReason(work: Candidate, taste: Taste, season: Season): Reason | null {
-  const fromSimilarReaders = similarReadersReason(work)
-  if (fromSimilarReaders) return fromSimilarReaders
+export function reasonFor(work: Candidate, taste: Taste, season: Season): Reason | null {
+  const fromBooksOrReaders = taste.findReason(work) ?? similarReadersReason(work)
+  if (fromBooksOrReaders) return fromBooksOrReaders
   const favouriteGenres = work.genres.filter(genre => taste.favourites.includes(genre))
   if (favouriteGenres.length) return { kind: 'genre', genres: favouriteGenres }
   // The genre alone is no reason: classics suit the winter, but the season is no reason to read Anne Frank.

@@ -45,14 +45,12 @@ export const seasonKeywords = (season: Season) => [
 export const overlaps = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
 
 /** Compares the moods that readers named in reviews. If there are none, genres and tags decide. */
-export function fitsMood(mood: DiscoverMood, { moods, genres, tags }: MoodFacts): boolean {
+export function fitsMood(mood: DiscoverMood, { moods, genres, tags }: Pick<Candidate, 'moods' | 'genres' | 'tags'>) {
   const traits = moodTraits[mood]
   if (moods.length) return overlaps(moods, traits.moods)
   const isExcluded = overlaps([...genres, ...tags], traits.excluded)
   return !isExcluded && (overlaps(genres, traits.genres) || overlaps(tags, traits.tags))
 }
-
-type MoodFacts = Pick<Candidate, 'moods' | 'genres' | 'tags'>
 
 /** Whether a work mentions the season. If it mentions none at all, its genres decide. */
 export const fitsSeason = ({ seasons, genres }: Pick<Candidate, 'seasons' | 'genres'>, season: Season): boolean =>

@@ -26,17 +26,14 @@ interface PoolWork {
   friendActiveAt: Instant | null
 }
 
-/** Whether a work suits readers of a language. */
-interface LanguageFit {
-  /** Whether the work has an edition in the language. True if its languages are unknown. */
+/** A work that may become a tip. */
+export interface Candidate extends PoolWork, WorkTraits {
+  /** Whether the work has an edition in the reader's language. True if its languages are unknown. */
   hasEdition: boolean
   /** Whether it also has a title in the language or in English. True if the languages of its titles are unknown. */
   fitsLanguage: boolean
   hasOwnTitle: boolean
 }
-
-/** A work that may become a tip. */
-export interface Candidate extends PoolWork, WorkTraits, LanguageFit {}
 
 interface PoolQuery {
   lang: Locale
@@ -76,13 +73,12 @@ async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery)
   const genreLists = await loadGenreLists(db, taste, query)
   const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
   const sources = poolSources(taste, query, genreLists.all)
-  const subqueriesOfSources = sql`
-    excluded as materialized (${knownOrDismissed(reader)}),
-    liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
-    friend_activity as materialized (${friendActivity(reader, query.friends)}),
-    by_genre_in_language as materialized (select distinct id from ${byGenre} by_genre_in_language)`
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
-    with ${subqueriesOfSources}, gathered as ((${sql.join(sources, sql`) union (`)}))
+    with excluded as materialized (${knownOrDismissed(reader)}),
+      liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
+      friend_activity as materialized (${friendActivity(reader, query.friends)}),
+      by_genre_in_language as materialized (select distinct id from ${byGenre} by_genre_in_language),
+      gathered as ((${sql.join(sources, sql`) union (`)}))
     select ${jsonObject<PoolWork>({
       id: sql`pool.id`,
       rating: sql`average.rating`,
@@ -122,15 +118,15 @@ const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = 
 /** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
 function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
   const hasEdition = hasEditionIn(query.lang)
-  const hasTooFewInLanguage = sql`(select count(*) from by_genre_in_language) < ${limits.byGenre}`
-  const worksInAnyLanguage = sql`
-    select id from ${worksByGenre([allGenres], query)} others where ${hasTooFewInLanguage}`
+  const inAnyLanguageIfTooFew = sql`
+    select id from ${worksByGenre([allGenres], query)} others
+    where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
   const bestLikedBySimilarReaders = sql`
     select work_id from liked_by_similar_readers
     order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
   return [
     sql`select id from by_genre_in_language`,
-    worksInAnyLanguage,
+    inAnyLanguageIfTooFew,
     ...likedSources(taste),
     ...query.isNewReader ? [mostRead, widelyRead] : [],
     ...seasonSources(query.season, taste, hasEdition),
@@ -179,7 +175,7 @@ function moodSources(mood: DiscoverMood, hasEdition: SQL): SQL[] {
   return [withMoodInReviews, taggedWithMood]
 }
 
-function languageFit(lang: Locale, { languages, titledIn }: WorkTraits): LanguageFit {
+function languageFit(lang: Locale, { languages, titledIn }: WorkTraits) {
   const hasEdition = !languages.length || languages.includes(lang)
   const hasOwnTitle = titledIn.includes(lang)
   const isReadable = !titledIn.length || hasOwnTitle || titledIn.includes('en')
@@ -205,8 +201,7 @@ function worksByGenre(lists: GenreList[], query: PoolQuery, condition = sql`true
 
 /** Selects works with exactly these genres, the most translated first. New readers see works with covers first. */
 function worksOfCombination(genres: SQL, { isNewReader }: PoolQuery, condition: SQL): SQL {
-  const mostTranslatedFirst = [sql`cardinality(languages) desc`, sql`id`]
-  const sortOrder = isNewReader ? [sql`cover_file is null`, ...mostTranslatedFirst] : mostTranslatedFirst
+  const coversFirst = isNewReader ? sql`cover_file is null,` : sql``
   const examinedWorks = sql`
     select id, languages, cover_file from works
     where works.genres = array(select json_array_elements_text(${genres}))
@@ -214,13 +209,11 @@ function worksOfCombination(genres: SQL, { isNewReader }: PoolQuery, condition: 
     order by id limit ${maxExaminedPerCombination}`
   return sql`
     select id from (${examinedWorks}) examined
-    order by ${sql.join(sortOrder, sql`, `)} limit ${limits.perGenreCombination}`
+    order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perGenreCombination}`
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */
-async function loadGenreLists(
-  db: Db, taste: Taste, { mood, season }: PoolQuery,
-): Promise<Record<'all' | 'similar' | 'season', GenreList>> {
+async function loadGenreLists(db: Db, taste: Taste, { mood, season }: PoolQuery) {
   const bestFirst = (await loadGenreCombinations(db))
     .filter(genres => !mood || overlaps(genres, moodTraits[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))

@@ -16,10 +16,7 @@ const maxSimilarReaders = 50
 
 type KnownWork = Pick<ReaderWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
 
-interface TasteRow {
-  favourites: Genre[]
-  known: KnownWork[]
-}
+interface TasteRow { favourites: Genre[], known: KnownWork[] }
 
 /** The latest books are enough, since tastes change, and more would be slow. */
 const maxLatestBooks = 1000
@@ -94,8 +91,6 @@ const readersWithCommonBooks = (reader: Id, latestBooks: SQL) => sql`
   group by user_id having count(*) >= ${minCommonBooks}
   order by count(*) desc, user_id limit ${maxSimilarReaders}`
 
-type ProfileRow = TasteRow & Omit<ReaderProfile, 'taste'>
-
 /** Loads a reader's taste, and how they compare with other readers. */
 export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
   const tbrCount = sql`(select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest)`
@@ -109,6 +104,7 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
     sql`${isNewReader} as "isNewReader"`,
     sql`array(${readersWithCommonBooks(reader, latestBooks)}) as "similarReaderIds"`,
   ])
-  const { favourites, known, ...profile } = requireFound(await firstRow<ProfileRow>(db, query))
+  const row = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(db, query))
+  const { favourites, known, ...profile } = row
   return { ...profile, taste: await buildTaste(db, { favourites, known }) }
 }

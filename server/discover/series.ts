@@ -3,31 +3,25 @@ import type { Id } from '@contract/records'
 import { sqlArray, rows, type Db } from '../db'
 import { overlaps } from './moodsAndSeasons'
 import type { Candidate } from './pool'
+import { appendTo } from './similarityIndex'
 import { loadTraits, type WorkTraits } from './traits'
 
 /** Some authors have thousands of works, and comparing all of them would block the server. */
 const maxWorksPerAuthor = 300
 
 /** Finds later volumes of series whose earlier volumes the reader hasn't begun, or didn't like. */
-export async function findLaterVolumes(
-  db: Db, reader: Id, works: readonly Candidate[],
-): Promise<ReadonlySet<Candidate>> {
+export async function findLaterVolumes(db: Db, reader: Id, works: readonly Candidate[]): Promise<Set<Candidate>> {
   const mayBeLaterVolume = (work: Candidate) => (work.volume?.number ?? 0) > 1 || characterTags(work).length > 0
   const possibleLaterVolumes = works.filter(mayBeLaterVolume)
   const authors = [...new Set(possibleLaterVolumes.flatMap(work => work.authors))]
-  const unreadOrDislikedByAuthor = groupByAuthor(await loadUnreadOrDislikedWorks(db, reader, authors))
+  const unreadOrDislikedByAuthor = new Map<Id, WorkTraits[]>()
+  for (const work of await loadUnreadOrDislikedWorks(db, reader, authors)) {
+    for (const author of work.authors) appendTo(unreadOrDislikedByAuthor, author, work)
+  }
   return new Set(possibleLaterVolumes.filter(work => {
     const unreadOrDisliked = work.authors.flatMap(author => unreadOrDislikedByAuthor.get(author) ?? [])
     return unreadOrDisliked.some(otherWork => isLaterVolumeThan(work, otherWork))
   }))
-}
-
-function groupByAuthor(works: readonly WorkTraits[]): ReadonlyMap<Id, WorkTraits[]> {
-  const worksByAuthor = new Map<Id, WorkTraits[]>()
-  for (const work of works) {
-    for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
-  }
-  return worksByAuthor
 }
 
 async function loadUnreadOrDislikedWorks(db: Db, reader: Id, authors: Id[]): Promise<WorkTraits[]> {

@@ -3,11 +3,7 @@ import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 
 /** The properties by which works are compared. */
-export interface Traits {
-  genres: readonly Genre[]
-  authors: readonly Id[]
-  tags: readonly string[]
-}
+export interface Traits { genres: readonly Genre[], authors: readonly Id[], tags: readonly string[] }
 
 const countCommon = <Item>(a: readonly Item[], b: readonly Item[]) => a.filter(item => b.includes(item)).length
 
@@ -85,7 +81,7 @@ export class SimilarityIndex<Book extends RatedWork> {
   }
 }
 
-function appendTo<Key, Book>(lists: Map<Key, Book[]>, key: Key, book: Book) {
+export function appendTo<Key, Book>(lists: Map<Key, Book[]>, key: Key, book: Book) {
   const list = lists.get(key)
   if (list) list.push(book)
   else lists.set(key, [book])

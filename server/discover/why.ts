@@ -10,11 +10,7 @@ import { loadReaderProfile } from './readerProfile'
 import type { Traits } from './similarityIndex'
 import type { ReaderWork } from './taste'
 
-interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
-  book: Book
-  genres: Genre[]
-  tags: string[]
-}
+interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> { book: Book, genres: Genre[], tags: string[] }
 
 /** Explains why a work suits a reader. The same comparison selects the reason on cards, so both name the same book. */
 export async function loadTipExplanation(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
@@ -41,9 +37,7 @@ const ratingBy = (readers: readonly Id[]) => sql`(
   select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
   where work_id = works.id and counts and user_id = any(${sqlArray(readers, 'uuid')}) having count(*) > 0)`
 
-async function loadResemblance(
-  db: Db, reader: Id, work: Traits, similarBook: ReaderWork,
-): Promise<DiscoverWhy['resembles']> {
+async function loadResemblance(db: Db, reader: Id, work: Traits, similarBook: ReaderWork) {
   const { id, title, authors, coverUrl, coverTint } = requireFound(await firstRow<{ book: Book }>(db, sql`
     select ${bookRecord} as book from works ${viewerJoins(reader)} where works.id = ${similarBook.id}`)).book
   return {
