@@ -131,9 +131,7 @@ function isRunning({ sharedRead, card }: ReadWithCard): boolean {
 const recentDays = 14
 
 /** Finds reads that were finished or discussed lately, or have unread messages. No other page links to them. */
-async function findStillDiscussed(
-  db: Db, reader: Id, finishedReads: ReadWithCard[], today: Day,
-): Promise<ReadWithCard[]> {
+async function findStillDiscussed(db: Db, reader: Id, finishedReads: ReadWithCard[], today: Day) {
   const firstRecentDay = addDays(today, 1 - recentDays)
   const isRecent = ({ sharedRead }: ReadWithCard) =>
     lastFinishDay(sharedRead) >= firstRecentDay || sharedRead.talkedAt >= firstRecentDay

@@ -111,5 +111,4 @@ social.reader('GET /me/blocks', {}, ({ db, reader }) => loadBlockedReaders(db, r
 social.reader('POST /me/blocks', { body: input.friend }, ({ db, reader, body }) =>
   blockReader(db, reader.id, body.userId))
 
-social.reader('DELETE /me/blocks/:userId', {}, ({ db, reader, params }) =>
-  unblockReader(db, reader.id, params.userId))
+social.reader('DELETE /me/blocks/:userId', {}, ({ db, reader, params }) => unblockReader(db, reader.id, params.userId))

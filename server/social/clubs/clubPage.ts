@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Club, Day, Id, MemberRole, MemberStatus, Person, TalkTopic } from '@contract/records'
+import type { Club, Day, Id, MemberRole, MemberStatus, Person } from '@contract/records'
 import { firstRow, rows, type Db } from '../../db'
 import { users } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
@@ -12,12 +12,7 @@ import { findMember, loadSharedReads, type SharedRead } from '../reads/sharedRea
 import { loadTalkByTopic, buildTopics } from '../reads/talk'
 import { loadPolls } from './polls'
 
-interface ClubMember {
-  person: Person
-  status: MemberStatus
-  role: MemberRole
-  hidden: boolean
-}
+interface ClubMember { person: Person, status: MemberStatus, role: MemberRole, hidden: boolean }
 
 /** Loads the owner first, then members in the order of joining, then invited readers. */
 function loadClubMembers(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
@@ -57,30 +52,21 @@ function buildClubMember({ person, status, role }: ClubMember, currentRead: Shar
   return { ...progress, person, status, role }
 }
 
-type CurrentReadDetails = Pick<Club, 'currentStatus' | 'myChapter' | 'current' | 'general' | 'weeks' | 'schedule'>
+const noCurrentRead = { currentStatus: null, myChapter: null, current: null, general: null, weeks: [], schedule: [] }
 
-const noCurrentRead: CurrentReadDetails = {
-  currentStatus: null, myChapter: null, current: null, general: null, weeks: [], schedule: [],
-}
-
-async function loadCurrentReadDetails(
-  db: Db, reader: Id, currentRead: SharedRead, today: Day,
-): Promise<CurrentReadDetails> {
+/** Only readers who have joined the current read see its messages. */
+async function loadCurrentReadDetails(db: Db, reader: Id, currentRead: SharedRead, today: Day) {
   const viewer = findMember(currentRead, reader)
-  const [general = null, ...weeks] = await loadTopics(db, currentRead, reader)
+  const hasJoined = viewer?.status === 'joined'
+  const summaries = await loadTalkByTopic(db, reader, currentRead.id)
+  const topics = buildTopics(currentRead, hasJoined ? viewer : undefined, summaries)
+  const [general = null, ...weeks] = hasJoined ? topics : topics.map(topic => ({ ...topic, unread: 0, last: null }))
   return {
     currentStatus: viewer && viewer.status !== 'left' ? viewer.status : null,
-    myChapter: viewer?.status === 'joined' ? viewer.chapter : null,
+    myChapter: hasJoined ? viewer.chapter : null,
     current: buildSharedReadCard(currentRead, reader, today),
     general,
     weeks,
     schedule: timeline(currentRead, today, viewer?.chapter ?? 0),
   }
-}
-
-async function loadTopics(db: Db, sharedRead: SharedRead, viewerId: Id): Promise<TalkTopic[]> {
-  const viewer = findMember(sharedRead, viewerId)
-  const summaries = await loadTalkByTopic(db, viewerId, sharedRead.id)
-  if (viewer?.status === 'joined') return buildTopics(sharedRead, viewer, summaries)
-  return buildTopics(sharedRead, undefined, summaries).map(topic => ({ ...topic, unread: 0, last: null }))
 }

@@ -49,10 +49,6 @@ export async function lockClub(tx: Db, clubId: Id) {
   return requireFound(club)
 }
 
-async function lockClubEvenIfClosed(tx: Db, clubId: Id) {
-  await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
-}
-
 /** Returns the reader's membership, or throws `not_found` if they haven't joined the club. */
 export async function requireClubMember(db: Db, reader: Id, clubId: Id) {
   const [member] = await db.select().from(clubMembers)
@@ -86,7 +82,7 @@ export function joinClub(db: Db, reader: Id, clubId: Id): Promise<void> {
 export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     // Without the lock, the club's ownership could pass to a member who is leaving at the same time.
-    await lockClubEvenIfClosed(tx, clubId)
+    await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
     const currentRead = await findCurrentRead(tx, clubId)
     if (currentRead) await leaveSharedRead(tx, reader, currentRead.id)
     const [formerMember] = await tx.delete(clubMembers)

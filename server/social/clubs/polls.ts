@@ -9,8 +9,6 @@ import { jsonObject } from '../../records/jsonObject'
 import { notifyClub } from '../updates'
 import { closeOpenPoll, lockClub, requireClubMember, requireOwner } from './clubs'
 
-type PollOption = Poll['options'][number]
-
 /** Votes of readers whose accounts await erasure don't count. */
 const countVotes = (condition: SQL) => sql`(
   select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${condition})`
@@ -19,7 +17,7 @@ const countVotes = (condition: SQL) => sql`(
 export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
   const pollVoteCount = countVotes(sql`poll_id = polls.id`)
   const optionVoteCount = countVotes(sql`option_id = poll_options.id`)
-  const option = jsonObject<PollOption>({
+  const option = jsonObject<Poll['options'][number]>({
     id: pollOptions.id,
     book: bookRecordById(pollOptions.workId, reader),
     percent: sql`coalesce(round(100.0 * ${optionVoteCount} / nullif(${pollVoteCount}, 0)), 0)::int`,
@@ -38,9 +36,8 @@ export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
 }
 
 /** Closes the open poll and starts a new one. An open poll with the same books and no votes stays open instead. */
-export function startPoll(
-  db: Db, reader: Id, clubId: Id, { id: idFromClient, bookIds: workIds }: PollInput,
-): Promise<void> {
+export function startPoll(db: Db, reader: Id, clubId: Id, input: PollInput): Promise<void> {
+  const { id: idFromClient, bookIds: workIds } = input
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)

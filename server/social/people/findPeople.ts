@@ -34,21 +34,18 @@ export function findPeople(db: Db, reader: Id, query: string): Promise<JsonText<
 export const isFindableByContacts = (reader: Id) => sql`users.id <> ${reader} and ${seesPerson(reader, users.id)}
   and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
 
-type Contact = FindFriends['contacts'][number]
-type Request = FindFriends['requests'][number]
-
 export async function loadFindFriendsPage(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
   const countCommonBooks = (person: SQLWrapper) => sql`(
     select count(distinct user_books.work_id)::int from user_books
     where user_books.user_id = ${person} and ${seesBook(reader)}
       and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
   const requests = sql`(
-    select coalesce(json_agg(${jsonObject<Request>({ person: personRecord })}
+    select coalesce(json_agg(${jsonObject<FindFriends['requests'][number]>({ person: personRecord })}
       order by friend_requests.created_at desc, users.id), '[]')
     from friend_requests join users on users.id = from_id
     where to_id = ${reader} and ${seesPerson(reader, users.id)})`
   const contacts = sql`(
-    select coalesce(json_agg(${jsonObject<Contact>({
+    select coalesce(json_agg(${jsonObject<FindFriends['contacts'][number]>({
       person: personRecord,
       relation: relationTo(reader, users.id),
       reading: sql`${currentBook(reader, users.id)} ->> 'title'`,

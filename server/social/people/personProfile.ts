@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
+import type { Book, Day, Id, PersonProfile, ProfileShareData } from '@contract/records'
 import { todayIn } from '../../clock'
 import { firstRow, queryJsonList, queryJson, type Db, type JsonText } from '../../db'
 import { friendships, userBooks, users } from '../../db/schema'
@@ -52,9 +52,7 @@ async function loadProfileFacts(db: Db, reader: Id, username: string): Promise<P
     where users.username = ${username.toLowerCase()} and ${seesPerson(reader, users.id)}`))
 }
 
-async function loadCurrentBooks(
-  db: Db, reader: Id, person: Id, showsProgress: boolean, commonReads: SharedRead[],
-): Promise<ReadingLine[]> {
+async function loadCurrentBooks(db: Db, reader: Id, person: Id, showsProgress: boolean, commonReads: SharedRead[]) {
   const books = await queryJsonList<{ book: Book, percent: number }>(db, sql`
     select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
     from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}

@@ -4,11 +4,7 @@ import type { Db } from '../../db'
 import { readMembers } from '../../db/schema'
 import { isFinishedByAll, findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 
-interface Finish {
-  userId: Id
-  workId: Id
-  finishedOn: Day | null
-}
+interface Finish { userId: Id, workId: Id, finishedOn: Day | null }
 
 /**
  * Updates a finish date in the shared reads that have preserved it, after the reader has changed it in the library. If

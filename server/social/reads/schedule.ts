@@ -42,12 +42,7 @@ export function findCountedReading<R extends Reading>(readings: readonly R[]): R
   return readings.find(reading => reading.newest && !wasFinishedBefore(reading)) ?? null
 }
 
-export interface Progress {
-  chapter: number
-  fraction: number
-  finished: boolean
-  finishedOn: Day | null
-}
+export interface Progress { chapter: number, fraction: number, finished: boolean, finishedOn: Day | null }
 
 export function progressOf(reading: Reading | null, chapterCount: number): Progress {
   if (!reading) return { chapter: 0, fraction: 0, finished: false, finishedOn: null }
@@ -78,17 +73,10 @@ export function daysLeftOn(plan: SharedReadPlan, today: Day): number | null {
 }
 
 export function chaptersOfWeek(plan: SharedReadPlan, week: number): { from: number, to: number } {
-  return {
-    from: (week - 1) * plan.chaptersPerWeek + 1,
-    to: Math.min(week * plan.chaptersPerWeek, plan.chapterCount),
-  }
+  return { from: (week - 1) * plan.chaptersPerWeek + 1, to: Math.min(week * plan.chaptersPerWeek, plan.chapterCount) }
 }
 
-export interface Target {
-  targetChapter: number | null
-  targetPage: number | null
-  targetFraction: number | null
-}
+export interface Target { targetChapter: number | null, targetPage: number | null, targetFraction: number | null }
 
 /** Returns the target for the end of the current week, or of week 1 before the start. `pages` is the book's length. */
 export function targetOn(plan: SharedReadPlan, today: Day, pages: number | null): Target {
@@ -119,10 +107,7 @@ function weekState(startsOn: Day, today: Day, isRead: boolean): ScheduleWeek['st
 }
 
 /** A conversation, which opens to members who have read up to `opensAtChapter`. */
-export interface Topic {
-  topic: number
-  opensAtChapter: number
-}
+export interface Topic { topic: number, opensAtChapter: number }
 
 /** Returns a topic for each chapter, or for each week in a club. The general topic, 0, isn't included. */
 export function topicsOf(plan: SharedReadPlan): Topic[] {

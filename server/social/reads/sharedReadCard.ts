@@ -30,20 +30,15 @@ export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: D
   }
 }
 
-function buildCardReader(
-  { person, chapter, fraction, finished }: Member, viewer: Id, { targetChapter }: Target,
-): CardReader {
+function buildCardReader(member: Member, viewer: Id, { targetChapter }: Target): CardReader {
+  const { person, chapter, fraction, finished } = member
   const reached = targetChapter !== null && chapter >= targetChapter
   return { me: person.id === viewer, person, chapter, fraction, finished, reached }
 }
 
-type ClubFigures = Pick<ReadCard, 'weekFrom' | 'weekTo' | 'daysLeft' | 'averageFraction' | 'averageChapter'>
+const noClubFigures = { weekFrom: null, weekTo: null, daysLeft: null, averageFraction: null, averageChapter: null }
 
-const noClubFigures: ClubFigures = {
-  weekFrom: null, weekTo: null, daysLeft: null, averageFraction: null, averageChapter: null,
-}
-
-function clubFigures(sharedRead: SharedRead, today: Day): ClubFigures {
+function clubFigures(sharedRead: SharedRead, today: Day) {
   const { from, to } = chaptersOfWeek(sharedRead, Math.max(1, weekOn(sharedRead, today)))
   const readers = participantsOf(sharedRead)
   return {

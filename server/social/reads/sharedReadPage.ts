@@ -29,9 +29,7 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   return { ...pageWithoutConversations, ...buildConversations(sharedRead, viewer, allTopics) }
 }
 
-type Conversations = Pick<GroupRead, 'lockedFrom' | 'lockedTo' | 'conversations' | 'topics'>
-
-function buildConversations(sharedRead: SharedRead, viewer: Member, allTopics: TalkTopic[]): Conversations {
+function buildConversations(sharedRead: SharedRead, viewer: Member, allTopics: TalkTopic[]) {
   const [general, ...topics] = allTopics
   const lockedTopics = topics.filter(topic => !topic.open)
   const latestTopics = latestReachedTopics(sharedRead, viewer, topics)
@@ -51,8 +49,7 @@ function latestReachedTopics(sharedRead: SharedRead, viewer: Member, topics: Tal
   const reachedTopics = topics.filter(topic => lastChapterOf(topic) <= viewer.chapter)
   // In a club, one conversation covers a whole week.
   const topicsPerWeek = sharedRead.kind === 'club' ? 1 : sharedRead.chaptersPerWeek
-  const latestCount = Math.min(topicsPerWeek, maxLatestTopics)
-  return reachedTopics.slice(-latestCount)
+  return reachedTopics.slice(-Math.min(topicsPerWeek, maxLatestTopics))
 }
 
 export function buildReadMember(member: Member, sharedRead: SharedRead, today: Day): ReadMember {

@@ -52,10 +52,7 @@ interface StoredRead extends SharedReadPlan {
 }
 
 /** A shared read as the viewer sees it, with the progress of all members. */
-export interface SharedRead extends Omit<StoredRead, 'members'> {
-  members: Member[]
-  activeAt: Instant
-}
+export interface SharedRead extends Omit<StoredRead, 'members'> { members: Member[], activeAt: Instant }
 
 /**
  * Whether a reading was finished at or after a moment, for a query with `user_books` and its reader in `users`. If it

@@ -89,9 +89,7 @@ function membersWhoCanOpen({ sharedRead, opensAtChapter }: OpenTopic): Id[] {
 const messagesPerPage = 100
 
 /** Loads the latest messages, the last ones before `before`, or all after `after`. The oldest comes first. */
-export async function loadMessagesAndMarkSeen(
-  db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
-): Promise<JsonText<ChatMessage[]>> {
+export async function loadMessagesAndMarkSeen(db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery) {
   await requireOpenTopic(db, reader, readId, topic)
   const isOlderPage = before !== undefined
   const boundaryNumber = await findMessageNumber(db, readId, topic, isOlderPage ? before : after)
@@ -138,9 +136,8 @@ export async function markMessagesSeen(db: Db, reader: Id, readId: Id, topic: nu
   await advanceSeenMark(db, reader, readId, topic, messageId)
 }
 
-export function sendMessage(
-  db: Db, reader: Id, readId: Id, { id: idFromClient, topic, body }: MessageInput,
-): Promise<JsonText<ChatMessage>> {
+export function sendMessage(db: Db, reader: Id, readId: Id, input: MessageInput): Promise<JsonText<ChatMessage>> {
+  const { id: idFromClient, topic, body } = input
   return db.transaction(async tx => {
     // Lock the shared read, so that no message with a lower number can appear after a reader has seen this one.
     const sharedRead = await lockSharedRead(tx, readId)

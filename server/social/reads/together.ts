@@ -28,9 +28,7 @@ interface BookTogether {
 }
 
 /** Returns each work that both readers finished in a shared read, latest first. `year` limits it to one year. */
-export function booksFinishedTogether(
-  sharedReads: SharedRead[], reader: Id, person: Id, year?: number,
-): BookTogether[] {
+export function booksFinishedTogether(sharedReads: SharedRead[], reader: Id, person: Id, year?: number) {
   const finishedReads = sharedReads.flatMap((sharedRead): BookTogether[] => {
     const ownMember = findMember(sharedRead, reader)
     const partnerMember = findMember(sharedRead, person)
