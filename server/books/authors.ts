@@ -50,9 +50,7 @@ export async function loadAuthorPage(db: Db, reader: Id, authorId: Id): Promise<
 }
 
 /** Follows or unfollows an author. Readers who turn on notifications also follow the author. */
-export async function updateAuthorFollow(
-  db: Db, reader: Id, authorId: Id, request: AuthorFollow,
-): Promise<AuthorFollow> {
+export async function updateAuthorFollow(db: Db, reader: Id, authorId: Id, request: AuthorFollow) {
   requireFound(await firstRow(db, sql`select from authors where id = ${authorId}`))
   const { notify } = request
   const following = request.following || notify
@@ -60,9 +58,7 @@ export async function updateAuthorFollow(
     await db.delete(authorFollows).where(and(eq(authorFollows.userId, reader), eq(authorFollows.authorId, authorId)))
     return { following, notify }
   }
-  const wasNotifying = sql`author_follows.notify`
-  const defaultTime = sql`excluded.notify_since`
-  const notifySince = sql`case when ${wasNotifying} then author_follows.notify_since else ${defaultTime} end`
+  const notifySince = sql`case when author_follows.notify then author_follows.notify_since else excluded.notify_since end`
   await db.insert(authorFollows).values({ userId: reader, authorId, notify })
     .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify, notifySince } })
   return { following, notify }

@@ -60,9 +60,7 @@ export async function loadCoverChoice(db: Db, reader: Id, workId: Id): Promise<J
 }
 
 /** Changes a cover and returns the new one. Its colour may complete a colour challenge, so this also awards badges. */
-function changeCover(
-  db: Db, { id: reader, timeZone }: Reader, workId: Id, change: (tx: Db) => Promise<void>,
-): Promise<JsonText<BookCover>> {
+function changeCover(db: Db, { id: reader, timeZone }: Reader, workId: Id, change: (tx: Db) => Promise<void>) {
   // The transaction runs changes one after another. Otherwise, two photos sent at once would both stay in the database.
   return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)
@@ -74,9 +72,7 @@ function changeCover(
   })
 }
 
-export function chooseCover(
-  db: Db, reader: Reader, workId: Id, request: CoverChoiceRequest,
-): Promise<JsonText<BookCover>> {
+export function chooseCover(db: Db, reader: Reader, workId: Id, request: CoverChoiceRequest) {
   return changeCover(db, reader, workId, async tx => {
     const { choice } = request
     const editionId = request.choice === 'edition' ? request.editionId : null
@@ -93,9 +89,7 @@ export function chooseCover(
   })
 }
 
-export async function setCoverPhoto(
-  db: Db, reader: Reader, workId: Id, image: string,
-): Promise<JsonText<BookCover>> {
+export async function setCoverPhoto(db: Db, reader: Reader, workId: Id, image: string) {
   const photo = await preparePicture(await decodeJpeg(image), 'photo')
   return changeCover(db, reader, workId, tx => saveCoverPhoto(tx, reader.id, workId, photo))
 }
@@ -111,9 +105,7 @@ export async function saveCoverPhoto(tx: Db, reader: Id, workId: Id, photo: Prep
 }
 
 /** Reports the cover that the reader sees: the work's or that of the edition they chose. */
-export function reportCover(
-  db: Db, reader: Reader, workId: Id, report: CoverReport,
-): Promise<JsonText<BookCover>> {
+export function reportCover(db: Db, reader: Reader, workId: Id, report: CoverReport) {
   return changeCover(db, reader, workId, async tx => {
     const hasChosenCover = sql`chosen.work_id is not null`
     const shownPicture = requireFound(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`

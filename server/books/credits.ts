@@ -36,7 +36,10 @@ interface KnownAuthor { id: Id, key: string }
 
 async function findSimilarOrAddAuthors(tx: Db, credits: Credit[]): Promise<Map<string, Id>> {
   const idsByKey = new Map<string, Id>()
-  const idsByNormalizedName = await findSimilarAuthors(tx, credits.map(({ key }) => key))
+  const surnames = [...new Set(credits.flatMap(({ key }) => possibleSurnames(key)))]
+  const authorsWithSameSurname = await rows<KnownAuthor>(tx, sql`
+    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${sqlArray(surnames, 'text')})`)
+  const idsByNormalizedName = new Map(authorsWithSameSurname.map(({ id, key }) => [normalizeName(key), id]))
   const newAuthors: (typeof authors.$inferInsert)[] = []
   for (const { name, key } of credits) {
     const normalizedName = normalizeName(key)
@@ -48,12 +51,4 @@ async function findSimilarOrAddAuthors(tx: Db, credits: Credit[]): Promise<Map<s
   }
   await insertMany(tx, authors, newAuthors)
   return idsByKey
-}
-
-/** Loads the authors who may have the same surname. Returns their ids by normalized name. */
-async function findSimilarAuthors(tx: Db, keys: string[]): Promise<Map<string, Id>> {
-  const surnames = [...new Set(keys.flatMap(possibleSurnames))]
-  const similarAuthors = await rows<KnownAuthor>(tx, sql`
-    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${sqlArray(surnames, 'text')})`)
-  return new Map(similarAuthors.map(({ id, key }) => [normalizeName(key), id]))
 }

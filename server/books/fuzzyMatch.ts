@@ -11,14 +11,8 @@ function maxWrongLetters(word: string, tolerance: Tolerance): number {
   return mustBeExact ? 0 : Math.floor(word.length / lettersPerError[tolerance])
 }
 
-export interface FuzzyMatch {
-  /** The correct word for each word of the text. */
-  corrections: Map<string, string>
-  wrongLetters: number
-}
-
 /** Finds a similar word in a work's titles and authors for each searched word. Returns null if any word has none. */
-export function fuzzyMatch(searchedText: string, titlesAndAuthors: string, tolerance: Tolerance): FuzzyMatch | null {
+export function fuzzyMatch(searchedText: string, titlesAndAuthors: string, tolerance: Tolerance) {
   const separateNames = titlesAndAuthors.split(/[|~]/).map(name => name.trim())
   const knownWords = separateNames.flatMap(name => joinNeighbours(name.split(' ')))
   const corrections = new Map<string, string>()
@@ -54,10 +48,9 @@ const maxJoinedWords = 4
 
 function joinNeighbours(words: string[]): KnownWord[] {
   return words.flatMap((_, start) => {
-    const maxWordCount = Math.min(maxJoinedWords, words.length - start)
-    return Array.from({ length: maxWordCount }, (_, index) => {
-      const wordCount = index + 1
-      const neighbours = words.slice(start, start + wordCount)
+    const nextWords = words.slice(start, start + maxJoinedWords)
+    return nextWords.map((_, index) => {
+      const neighbours = nextWords.slice(0, index + 1)
       return { joined: neighbours.join(''), spaced: neighbours.join(' ') }
     })
   })

@@ -42,17 +42,13 @@ type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'with
 async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
   const textWithoutFillers = withoutFillers(text)
   return requireFound(await firstRow<SearchKeys>(db, sql`
-    select
-      search_key(${text}) as key,
-      search_key(${withoutLeadingFillers(text)}) as "possibleSeries",
+    select search_key(${text}) as key, search_key(${withoutLeadingFillers(text)}) as "possibleSeries",
       search_key(${textWithoutFillers}) as "withoutFillerWords",
       search_key(${withoutElided(textWithoutFillers)}) as "withoutElisions",
       search_key(without_subtitle(${text})) as "withoutSubtitle"`))
 }
 
-async function findExactMatches(
-  db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys,
-): Promise<CatalogueMatches | null> {
+async function findExactMatches(db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys) {
   const series = await findSeriesName(db, key, possibleSeries)
   const uniqueWords = [...new Set(key.split(' '))]
   const matchesSeriesOrAllWords = series ? hasWholeWords(series) : hasWords(uniqueWords.map(word => [word]))
@@ -60,9 +56,7 @@ async function findExactMatches(
   return ids.length ? { ids, areExact: true, suggestion: null, series } : null
 }
 
-async function findWorksByTitleVariants(
-  db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys,
-): Promise<CatalogueMatches | null> {
+async function findWorksByTitleVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys) {
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titleVariants = [withoutArticle(key), withoutSubtitle].filter(Boolean)
   const hasElisions = withoutElisions !== withoutFillerWords
@@ -71,34 +65,32 @@ async function findWorksByTitleVariants(
     ...spellingVariants(key, withoutFillerWords).map(hasWords),
     ...hasElisions ? [hasWholeWords(withoutElisions)] : [],
   ]
-  const hasAnyVariant = sql`(${sql.join(variantConditions, sql` or `)})`
   const rankingKeys = [...new Set([withoutFillerWords, withoutElisions])]
-  const ids = await findBestMatches(db, reader, query, hasAnyVariant, rankingKeys)
+  const ids = await findBestMatches(db, reader, query, anyOf(variantConditions), rankingKeys)
   return ids.length ? { ...noMatches, ids } : null
 }
 
 const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
+const anyOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` or `)})`
+const allOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` and `)})`
 
 /** Whether a work has all words, each given as a list of spellings. Words may be incomplete, but numbers may not. */
 function hasWords(words: string[][]): SQL {
-  const conditions = words.map(spellings => {
+  return allOf(words.map(spellings => {
     const isNumber = spellings.length > 1
-    const patterns = spellings.map(spelling => isNumber ? ` ${spelling} ` : ` ${spelling}`)
-    return sql`(${sql.join(patterns.map(searchTextHas), sql` or `)})`
-  })
-  return sql`(${sql.join(conditions, sql` and `)})`
+    return anyOf(spellings.map(spelling => searchTextHas(isNumber ? ` ${spelling} ` : ` ${spelling}`)))
+  }))
 }
 
 const maxShortWordLength = 4
 
 /** Whether a work has all words. Only long ones may be incomplete, since short ones would match too many works. */
 function hasWholeWords(text: string): SQL {
-  const conditions = text.split(' ').map(word => {
+  return allOf(text.split(' ').map(word => {
     const mayBeIncomplete = word.length > maxShortWordLength
     if (mayBeIncomplete) return searchTextHas(` ${word}`)
     return sql`(${searchTextHas(` ${word} `)} or search_text like ${`% ${word}`})`
-  })
-  return sql`(${sql.join(conditions, sql` and `)})`
+  }))
 }
 
 /** Returns `possibleSeries` (`key` without its first small words) if only that is a series: the Narnia → Narnia. */
@@ -118,21 +110,14 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
 }
 
 /** Finds all volumes of a series for texts such as "harry potter 4". Returns null if it isn't a series. */
-async function findVolumes(
-  db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys,
-): Promise<CatalogueMatches | null> {
-  const series = await findSeriesOfVolume(db, keys)
-  if (!series) return null
+async function findVolumes(db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys) {
+  const searchedSeries = seriesIn(key)
+  if (!searchedSeries) return null
+  const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? searchedSeries
+  const series = await findSeriesName(db, searchedSeries, seriesWithoutSmallWords) ?? searchedSeries
   const ids = await findBestMatches(db, reader, query, searchTextHas(` ${series}`), [series])
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
-}
-
-async function findSeriesOfVolume(db: Db, { key, possibleSeries }: SearchKeys): Promise<string | undefined> {
-  const series = seriesIn(key)
-  if (!series) return undefined
-  const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? series
-  return await findSeriesName(db, series, seriesWithoutSmallWords) ?? series
 }
 
 /**
@@ -152,34 +137,25 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
 const maxCandidates = 200
 
 /** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */
-async function findBestMatches(
-  db: Db, reader: Viewer, query: SearchQuery, condition: SQL, rankingKeys: string[],
-): Promise<Id[]> {
-  const candidates = sql`
-    select id, ${roughRank(rankingKeys)} as rough_rank from works where ${condition} ${filters(query)}
-    order by rough_rank, length(title_key) limit ${maxCandidates}`
-  const withShownTitle = sql`
-    select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
-      works.title as main_title, ${titleForViewer} as title
-    from candidates join works using (id) ${titleJoins(reader)}
-    ${computeColumnsOnce}`
-  const withShownKey = sql`
-    select *, case title when main_title then title_key else search_key(title) end as shown_key
-    from candidates_with_title
-    ${computeColumnsOnce}`
+async function findBestMatches(db: Db, reader: Viewer, query: SearchQuery, condition: SQL, rankingKeys: string[]) {
+  // With `offset 0`, PostgreSQL computes the columns of a subquery once, instead of again wherever they are used.
   const works = await rows<{ id: Id }>(db, sql`
-    with candidates as materialized (${candidates}),
-      candidates_with_title as (${withShownTitle}),
-      candidates_with_key as (${withShownKey}),
-      ranked as (select *, ${detailedRank(rankingKeys)} as rank from candidates_with_key)
+    with candidates as materialized (
+      select id, ${roughRank(rankingKeys)} as rough_rank from works where ${condition} ${filters(query)}
+      order by rough_rank, length(title_key) limit ${maxCandidates}
+    ), candidates_with_title as (
+      select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
+        works.title as main_title, ${titleForViewer} as title
+      from candidates join works using (id) ${titleJoins(reader)} offset 0
+    ), candidates_with_key as (
+      select *, case title when main_title then title_key else search_key(title) end as shown_key
+      from candidates_with_title offset 0
+    ), ranked as (select *, ${detailedRank(rankingKeys)} as rank from candidates_with_key)
     select id from ranked
     order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
     limit ${query.limit}`)
   return works.map(work => work.id)
 }
-
-/** Makes PostgreSQL compute the columns of a subquery once, instead of again wherever they are used. */
-const computeColumnsOnce = sql`offset 0`
 
 /** Conditions for a column of the form `| title | other title |~ author ~ other author ~`, normalized like `key`. */
 const searchTextMatches = (key: string) => ({
@@ -238,9 +214,7 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
 }
 
 /** Finds works with a similar word for each searched word. If the words differ more, it only suggests a correction. */
-async function findMisspelledWorks(
-  db: Db, query: SearchQuery, { key, withoutFillerWords }: SearchKeys,
-): Promise<CatalogueMatches> {
+async function findMisspelledWorks(db: Db, query: SearchQuery, { key, withoutFillerWords }: SearchKeys) {
   const candidates = await loadSimilarCandidates(db, withoutFillerWords, query)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
@@ -257,7 +231,7 @@ async function findMisspelledWorks(
 }
 
 function loadSimilarCandidates(db: Db, text: string, query: SearchQuery): Promise<{ id: Id, searchText: string }[]> {
-  const mayHaveSimilarWords = sql.join(text.split(' ').map(mayHaveSimilarWord), sql` and `)
+  const mayHaveSimilarWords = allOf(text.split(' ').map(mayHaveSimilarWord))
   return rows(db, sql`
     with candidates as materialized (
       select id, search_text, first_published from works where ${mayHaveSimilarWords} ${filters(query)}
@@ -272,14 +246,11 @@ function mayHaveSimilarWord(word: string): SQL {
   const spellings = numberSpellings(word)
   const isNumber = spellings.length > 1
   if (isNumber) return hasWords([spellings])
-  const isShort = word.length <= maxShortWordLength
-  const patterns = isShort ? [patternForInitials(word)] : patternsForOneTypo(word)
-  const matchesPattern = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
-  return sql`(${word} <% search_text or ${matchesPattern})`
+  // Initials such as `jrr` are stored as `j r r`.
+  const initialsPattern = `% ${[...word].join(' ')} %`
+  const patterns = word.length <= maxShortWordLength ? [initialsPattern] : patternsForOneTypo(word)
+  return anyOf([sql`${word} <% search_text`, ...patterns.map(pattern => sql`search_text like ${pattern}`)])
 }
-
-/** Initials such as `jrr` are stored as `j r r`. */
-const patternForInitials = (word: string) => `% ${[...word].join(' ')} %`
 
 /** One typo leaves half of a word intact. The middle letter is left out, since swapped letters may span the middle. */
 function patternsForOneTypo(word: string): string[] {

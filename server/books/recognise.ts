@@ -2,15 +2,13 @@ import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { sqlArray, rows, type Db } from '../db'
 import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type BookDescription, type CatalogueWork } from './sameBook'
-import type { EditionFacts, WorkFacts } from './works'
+import type { WorkFacts } from './works'
 
 /**
  * Normalizes books for comparison and loads the works that may be the same. `allowPartialTitles` also loads works of
  * the same author and year if one title contains the other.
  */
-export async function compareWithCatalogue(
-  db: Db, facts: WorkFacts[], { allowPartialTitles = false } = {},
-): Promise<{ books: BookDescription[], works: WorkIndex }> {
+export async function compareWithCatalogue(db: Db, facts: WorkFacts[], { allowPartialTitles = false } = {}) {
   const books = await normalizeBooks(db, facts)
   return { books, works: new WorkIndex(await findPossibleMatches(db, books, allowPartialTitles)) }
 }
@@ -18,7 +16,8 @@ export async function compareWithCatalogue(
 async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
   const input = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
-    isbns: verifiedIsbns(editions),
+    isbns: editions.flatMap(({ isbn = '', isUnverified }) =>
+      !isUnverified && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
   const books = await rows<BookDescription>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
@@ -30,14 +29,9 @@ async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescripti
   return books.map(book => ({ ...book, title: normalizeTitle(book.title) }))
 }
 
-const verifiedIsbns = (editions: EditionFacts[]) => editions.flatMap(({ isbn = '', isUnverified }) =>
-  !isUnverified && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : [])
-
 const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
 
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
-
-const hasWantedTitle = sql`${workTitles} && wanted.titles`
 
 /** Whether a work of the same year has a longer or shorter title. Its author may have thousands of others that year. */
 const hasPartOfWantedTitle = sql`first_published = any(years) and exists (
@@ -50,9 +44,7 @@ const isInWantedSeries = sql`wanted.series is not null and exists (
   where starts_with(work_title, series))`
 
 /** Loads works with the same ISBN or outside key, or with a similar title and an author who may be the same. */
-async function findPossibleMatches(
-  db: Db, books: BookDescription[], allowPartialTitles: boolean,
-): Promise<CatalogueWork[]> {
+async function findPossibleMatches(db: Db, books: BookDescription[], allowPartialTitles: boolean) {
   const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
   const outsideKeys = sqlArray(books.flatMap(book => book.outsideKey ?? []), 'text')
   const hasSameVerifiedIsbn = sql`editions.isbn13 = any(${isbns}) and not editions.typed`
@@ -68,15 +60,13 @@ async function findPossibleMatches(
       array(select isbn13 from editions where work_id = works.id and ${hasSameVerifiedIsbn}) as isbns
     from works where id in (${withSameIsbn} union ${withSameOutsideKey} union ${withSimilarTitle})
     order by created_at, id`)
-  return works.map(withNormalizedTitles)
+  return works.map(work => ({
+    ...work,
+    title: normalizeTitle(work.title),
+    titles: work.titles.map(normalizeTitle),
+    shownTitles: work.shownTitles.map(normalizeTitle),
+  }))
 }
-
-const withNormalizedTitles = (work: CatalogueWork): CatalogueWork => ({
-  ...work,
-  title: normalizeTitle(work.title),
-  titles: work.titles.map(normalizeTitle),
-  shownTitles: work.shownTitles.map(normalizeTitle),
-})
 
 function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boolean): SQL {
   // The query compares titles only within an author's works, which is much faster. An import may have thousands of
@@ -91,6 +81,7 @@ function worksWithSimilarTitle(books: BookDescription[], allowPartialTitles: boo
       cross join unnest(surnames) as surname
     group by surname`
   const surnameOfAuthor = sql`regexp_replace(authors.key, '^.* ', '')`
+  const hasWantedTitle = sql`${workTitles} && wanted.titles`
   const titleConditions = [hasWantedTitle, isInWantedSeries, ...allowPartialTitles ? [hasPartOfWantedTitle] : []]
   return sql`
     select works.id from (${wantedBySurname}) wanted

@@ -99,9 +99,7 @@ function titleKeys(title: string, { authors }: AuthorsAndYear): string[] {
   return [`${title}, ${names[0]}`, `${title}: ${sortedNames}`]
 }
 
-function yearKeys(book: AuthorsAndYear): string[] {
-  return book.year === null ? [] : titleKeys(`(${book.year})`, book)
-}
+const yearKeys = (book: AuthorsAndYear) => book.year === null ? [] : titleKeys(`(${book.year})`, book)
 
 function surnameKeys(title: string, { authors, year }: AuthorsAndYear): string[] {
   return title && year !== null ? authors.map(name => `${title} (${year}), ${surname(name)}`) : []
@@ -161,17 +159,12 @@ function hasLongerTitleThan(book: BookDescription, work: CatalogueWork): boolean
   if (work.titles.includes(book.title)) return false
   const isSeriesName = (text: string) => work.titles.includes(text) || book.series?.startsWith(`${text} `)
   return work.titles.some(workTitle => {
-    const surroundingText = findSurroundingText(book.title, workTitle)
-    if (!surroundingText) return false
-    return surroundingText.after !== '' || !isSeriesName(surroundingText.before)
+    const start = ` ${book.title} `.indexOf(` ${workTitle} `)
+    if (start < 0) return false
+    const textBefore = book.title.slice(0, start).trim()
+    const textAfter = book.title.slice(start + workTitle.length).trim()
+    return textAfter !== '' || !isSeriesName(textBefore)
   })
-}
-
-/** Returns the text before and after some whole words of a title, or null if it doesn't contain them. */
-function findSurroundingText(title: string, words: string): { before: string, after: string } | null {
-  const start = ` ${title} `.indexOf(` ${words} `)
-  if (start < 0) return null
-  return { before: title.slice(0, start).trim(), after: title.slice(start + words.length).trim() }
 }
 
 /** Whether the work's title is the book's series. The outside catalogue often combines a series in one work. */

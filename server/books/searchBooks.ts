@@ -1,8 +1,8 @@
 import { isValidIsbn } from '@contract/isbn'
-import type { Id, SearchResponse } from '@contract/records'
+import type { Id } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { loadLocale } from '../account/locale'
-import type { Db, JsonText } from '../db'
+import type { Db } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { refundCalls } from '../http/limits'
@@ -18,9 +18,7 @@ import { withoutLeadingFillers } from './spellingVariants'
  * Searches Ruvo's own catalogue. Without an exact match, it also searches the outside catalogue, unless the client will
  * do that with a second request (`defer`).
  */
-export async function search(
-  context: CatalogueContext, reader: Reader, query: SearchQuery & { defer: boolean },
-): Promise<JsonText<SearchResponse>> {
+export async function search(context: CatalogueContext, reader: Reader, query: SearchQuery & { defer: boolean }) {
   cancelPendingSearch(reader.sessionId)
   const matches = await findWorks(context.db, reader.id, query)
   lookUpCovers(context, matches.ids)
@@ -80,11 +78,9 @@ async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader
     { ...context, isAwaited: true, ignoresOutage: isRetry },
     toCatalogueQuery(query.q), query.limit, await loadLocale(context.db, reader.id))
   // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-  const isOutageStillRecorded = isRetry
-  if (isOutageStillRecorded) failedSearches.delete(reader.sessionId)
+  if (isRetry) failedSearches.delete(reader.sessionId)
   else failedSearches.clear()
-  const remainingMs = timeoutMs - (performance.now() - startedAt)
-  await fetchCovers(context, covers, remainingMs)
+  await fetchCovers(context, covers, timeoutMs - (performance.now() - startedAt))
   return ids
 }
 

@@ -18,18 +18,12 @@ interface StarterWork extends WorkFacts {
 
 const languageAndTitle = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
-/** Returns "Tödliche Spiele" for "Die Tribute von Panem – Tödliche Spiele", since many readers omit the series. */
-const titleWithoutSeries = (title: string): string | undefined => title.split(' – ')[1]
-
 function titlesByLanguage(texts: string[]): Titles {
   return Object.fromEntries(texts.flatMap(text => {
     const [, language = '', title = ''] = languageAndTitle.exec(text) ?? []
     return title ? [[language, title]] : []
   }))
 }
-
-const inSupportedLanguages = (titles: Titles): Titles =>
-  Object.fromEntries(Object.entries(titles).filter(([language]) => locales.some(locale => locale === language)))
 
 /** Parses a file that has the names of its columns in the first line, and a work in each other line. */
 export function readStarterFile(text: string): StarterWork[] {
@@ -40,12 +34,7 @@ export function readStarterFile(text: string): StarterWork[] {
     const readText = (column: string) => values[columns.indexOf(column)] ?? ''
     const readList = (column: string, separator = ',') => readText(column).split(separator).filter(Boolean)
     return {
-      ...parseTitles({
-        title: readText('title'),
-        originalTitle: readText('original_title'),
-        originalLanguage: readText('original_language'),
-        moreTitles: readList('also', ' / '),
-      }),
+      ...parseTitles(readText('title'), readText('original_title'), readText('original_language'), readList('also', ' / ')),
       authors: readList('authors', '; ').map(name => ({ name })),
       firstPublished: Number(readText('year')),
       pages: Number(readText('pages')),
@@ -57,22 +46,20 @@ export function readStarterFile(text: string): StarterWork[] {
   })
 }
 
-interface TitleColumns {
-  title: string
-  originalTitle: string
-  originalLanguage: string
-  /** Other titles, some with their language: de:Tödliche Spiele */
-  moreTitles: string[]
-}
-
-/** Without an original title, the main title is in the original language. Otherwise, it's the English one. */
-function parseTitles({ title, originalTitle, originalLanguage, moreTitles }: TitleColumns) {
-  const mainTitles = originalTitle ? { [originalLanguage]: originalTitle, en: title } : { [originalLanguage]: title }
+/**
+ * Without an original title, the main title is in the original language. Otherwise, it's the English one. Some of
+ * `moreTitles` begin with their language: de:Tödliche Spiele
+ */
+function parseTitles(title: string, originalTitle: string, originalLanguage: string, moreTitles: string[]) {
+  const mainTitles = originalTitle
+    ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
+    : [`${originalLanguage}:${title}`]
   const titlesWithoutLanguage = moreTitles.filter(text => !languageAndTitle.test(text))
-  const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => titleWithoutSeries(text) ?? [])
+  // Many readers omit the series: "Tödliche Spiele" instead of "Die Tribute von Panem – Tödliche Spiele".
+  const titlesWithoutSeries = [title, ...moreTitles].flatMap(text => text.split(' – ')[1] ?? [])
   return {
     title,
-    titles: { ...inSupportedLanguages(mainTitles), ...titlesByLanguage(moreTitles) },
+    titles: titlesByLanguage([...mainTitles, ...moreTitles]),
     otherTitles: [originalTitle, ...titlesWithoutLanguage, ...titlesWithoutSeries].filter(Boolean),
   }
 }
@@ -100,10 +87,8 @@ export async function loadStarterCatalogue(db: Db) {
   })
 }
 
-type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
-
 /** Corrects titles, genres and tags from readers and the outside catalogue, since these files are more reliable. */
-async function correctWorks(tx: Db, works: Correction[]) {
+async function correctWorks(tx: Db, works: Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>[]) {
   const titlesNotInFacts = sql`
     select value from jsonb_each_text(works.titles) except select value from jsonb_each_text(facts.titles)`
   const isCorrect = sql`(works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`

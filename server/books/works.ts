@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
 import { genres as allGenres, type Genre } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
@@ -11,10 +11,7 @@ import { requireFound } from '../http/errors'
 import { creditAuthors } from './credits'
 import { compareWithCatalogue } from './recognise'
 
-interface AuthorFacts {
-  name: string
-  outsideKey?: string
-}
+interface AuthorFacts { name: string, outsideKey?: string }
 
 export interface EditionFacts {
   /** The ISBN in any form. Editions with an invalid one are ignored. */
@@ -52,10 +49,7 @@ export interface WorkFacts {
   editions?: EditionFacts[]
 }
 
-interface IdentifiedWork extends WorkFacts {
-  id: Id
-  isNew: boolean
-}
+interface IdentifiedWork extends WorkFacts { id: Id, isNew: boolean }
 
 const maxNameLength = 500
 
@@ -161,13 +155,8 @@ async function completeWorks(tx: Db, works: IdentifiedWork[]) {
     where works.id = facts.id`)
 }
 
-type EditionWithIsbn = EditionFacts & { isbn: string }
-
-const hasValidIsbn = (edition: EditionFacts): edition is EditionWithIsbn =>
-  edition.isbn !== undefined && isValidIsbn(edition.isbn)
-
-function editionColumns(workId: Id, edition: EditionWithIsbn) {
-  const { isbn, isUnverified: typed = false, outsideKey = null, publisher, language, year, pages } = edition
+function editionColumns(workId: Id, edition: EditionFacts) {
+  const { isbn = '', isUnverified: typed = false, outsideKey = null, publisher, language, year, pages } = edition
   const { isbn13, isbn10 } = isbnForms(isbn)
   return { work_id: workId, isbn13, isbn10, typed, publisher, language, year, pages, outside_key: outsideKey }
 }
@@ -175,28 +164,23 @@ function editionColumns(workId: Id, edition: EditionWithIsbn) {
 /** Adds editions. An ISBN stays with the first work that had it, unless only a reader had entered it there. */
 export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const validEditions = works.flatMap(({ workId, editions }) =>
-    editions.filter(hasValidIsbn).map(edition => editionColumns(workId, edition)))
+    editions.filter(({ isbn = '' }) => isValidIsbn(isbn)).map(edition => editionColumns(workId, edition)))
   if (!validEditions.length) return
   const facts = sql`json_to_recordset(${JSON.stringify(validEditions)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
     typed bool, publisher text, language text, year int, pages int, outside_key text)`
-  await deleteUnverifiedDuplicates(tx, facts)
-  const isStillUnverified = sql`editions.typed and excluded.typed`
+  const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
+  await tx.execute(sql`
+    delete from editions using ${facts} where editions.isbn13 = facts.isbn13 and ${isUnverifiedElsewhere}`)
   await tx.execute(sql`
     insert into editions (work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key)
     select distinct on (isbn13) work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key from ${facts}
     order by isbn13, language
     on conflict (isbn13) where isbn13 is not null do update set
-      typed = ${isStillUnverified},
+      typed = editions.typed and excluded.typed,
       publisher = coalesce(editions.publisher, excluded.publisher),
       language = coalesce(editions.language, excluded.language),
       year = coalesce(editions.year, excluded.year),
       pages = coalesce(editions.pages, excluded.pages),
       outside_key = coalesce(editions.outside_key, excluded.outside_key)
     where editions.work_id = excluded.work_id`)
-}
-
-async function deleteUnverifiedDuplicates(tx: Db, facts: SQL) {
-  const isUnverifiedElsewhere = sql`editions.work_id <> facts.work_id and editions.typed and not facts.typed`
-  await tx.execute(sql`
-    delete from editions using ${facts} where editions.isbn13 = facts.isbn13 and ${isUnverifiedElsewhere}`)
 }

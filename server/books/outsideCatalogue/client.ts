@@ -68,7 +68,8 @@ async function requestWithRetries<T>(context: CatalogueContext, address: string,
     await waitForRequestSlot(context, signal, isRetry).catch(() => { throw new CatalogueUnavailable() })
     if (isShuttingDown()) throw new CatalogueUnavailable()
     const sentAtMs = performance.now()
-    const result = await attemptRequest(context, address, schema, signal, sentAtMs)
+    const result = await sendRequest(context, address, schema, signal)
+      .catch(() => failAsUnavailable(context, signal, sentAtMs))
     if (result !== 'rateLimited') return result.record
     rateLimitedSince ??= now()
     const mustGiveUp = rateLimitedSince <= ago(maxRateLimitedMs)
@@ -79,45 +80,29 @@ async function requestWithRetries<T>(context: CatalogueContext, address: string,
   }
 }
 
-async function attemptRequest<T>(
-  context: CatalogueContext, address: string, schema: z.ZodType<T>, signal: AbortSignal, sentAtMs: number,
-): Promise<{ record: T | null } | 'rateLimited'> {
-  try {
-    const response = await sendRequest(context.config, address, signal)
-    if (response.kind === 'success') return { record: schema.parse(response.json) }
-    if (response.kind === 'rejected') return { record: null }
-    await pauseRequests(context.db, response.retryAfterMs)
-    return 'rateLimited'
-  } catch {
-    return failAsUnavailable(context, signal, sentAtMs)
-  }
-}
-
 /** Records an outage if a reader was waiting, unless the request timed out because it was in the queue for too long. */
-async function failAsUnavailable(
-  { db, isAwaited }: CatalogueContext, signal: AbortSignal, sentAtMs: number,
-): Promise<never> {
+async function failAsUnavailable(context: CatalogueContext, signal: AbortSignal, sentAtMs: number): Promise<never> {
   const hadEnoughTime = !signal.aborted || performance.now() - sentAtMs > readerTimeoutMs / 2
-  if (isAwaited && hadEnoughTime) await recordOutage(db)
+  if (context.isAwaited && hadEnoughTime) await recordOutage(context.db)
   throw new CatalogueUnavailable()
 }
 
-/** A request is rejected if it is invalid or the record doesn't exist. This doesn't count as an outage. */
-type CatalogueResponse
-  = { kind: 'success', json: unknown } | { kind: 'rejected' } | { kind: 'rateLimited', retryAfterMs: number }
-
-async function sendRequest(config: Config, address: string, signal: AbortSignal): Promise<CatalogueResponse> {
+async function sendRequest<T>(
+  { db, config }: CatalogueContext, address: string, schema: z.ZodType<T>, signal: AbortSignal,
+): Promise<{ record: T | null } | 'rateLimited'> {
   const timeout = startTimeout(signal)
   try {
     const headers = { Accept: 'application/json', 'User-Agent': userAgent(config) }
     const response = await fetch(address, { headers, signal: timeout.signal })
     if (response.status === tooManyRequests) {
       await response.body?.cancel()
-      return { kind: 'rateLimited', retryAfterMs: retryAfterMs(response) }
+      await pauseRequests(db, retryAfterMs(response))
+      return 'rateLimited'
     }
-    if (response.status >= 400 && response.status < 500) return { kind: 'rejected' }
+    // The request is invalid or the record doesn't exist. This doesn't count as an outage.
+    if (response.status >= 400 && response.status < 500) return { record: null }
     if (!response.ok) throw new Error(`Status ${response.status}`)
-    return { kind: 'success', json: await response.json() }
+    return { record: schema.parse(await response.json()) }
   } finally {
     timeout.clear()
   }

@@ -32,10 +32,7 @@ export async function fetchAndStoreCover(
   })
 }
 
-/**
- * Downloads a picture. Follows redirects only to the configured hosts. Returns null if there is no picture, for example
- * with status 404.
- */
+/** Downloads a picture, or returns null if there is none (status 404). Redirects must lead to the configured hosts. */
 async function fetchPicture(config: Config, outsideCoverId: number): Promise<Buffer | null> {
   if (!config.catalogueCoversUrl) return null
   const signal = AbortSignal.timeout(timeoutMs)
@@ -43,9 +40,7 @@ async function fetchPicture(config: Config, outsideCoverId: number): Promise<Buf
   try {
     for (let redirects = 0; redirects <= maxRedirects; redirects++) {
       if (!isAllowedHost(config, address)) return null
-      const response = await fetch(address, {
-        headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
-      })
+      const response = await fetch(address, { headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal })
       const redirectTarget = response.headers.get('location')
       if (response.ok) return await readBodyUpTo(maxFileBytes, response)
       await response.body?.cancel()
@@ -59,9 +54,7 @@ async function fetchPicture(config: Config, outsideCoverId: number): Promise<Buf
   return null
 }
 
-function isAllowedHost(
-  { catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL,
-): boolean {
-  if (origin === new URL(catalogueCoversUrl).origin) return true
-  return protocol === 'https:' && catalogueCoverHosts.some(host => `.${hostname}`.endsWith(`.${host}`))
+function isAllowedHost(config: Config, { origin, protocol, hostname }: URL): boolean {
+  if (origin === new URL(config.catalogueCoversUrl).origin) return true
+  return protocol === 'https:' && config.catalogueCoverHosts.some(host => `.${hostname}`.endsWith(`.${host}`))
 }

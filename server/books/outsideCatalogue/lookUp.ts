@@ -50,7 +50,7 @@ async function fetchMissingCovers(context: CatalogueContext, workIds: readonly I
     if (!work) continue
     await retryLaterIfUnavailable(db, id, async () => {
       const searchResult = await completeFromOutsideSearch(context, work)
-      await addCover(context, id, searchResult)
+      await addCover(context, id, searchResult?.cover_i)
     })
   }
 }
@@ -103,7 +103,7 @@ async function addDetails(context: CatalogueContext, work: KnownWork) {
   if (!outsideKey) return
   const lookUpInBackground = (lookUp: () => Promise<unknown>) =>
     runInBackground(() => retryLaterIfUnavailable(context.db, work.id, lookUp))
-  lookUpInBackground(() => addCover(context, work.id, searchResult))
+  lookUpInBackground(() => addCover(context, work.id, searchResult?.cover_i))
   const pendingEditions = addEditionsWithCovers(context, work, outsideKey)
   lookUpInBackground(() => addDescriptionAndAuthorDates(context, work.id, outsideKey))
   await pendingEditions
@@ -126,40 +126,30 @@ export async function retryLaterIfUnavailable(db: Db, workId: Id, lookUp: () => 
 const maxSearchResults = 5
 
 /** Finds a work in the outside catalogue by title and author, and adds the data that was missing. */
-async function completeFromOutsideSearch(context: CatalogueContext, work: KnownWork) {
-  const searchResult = await findOutsideResult(context, work)
-  if (!searchResult) return null
-  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(searchResult), id: work.id }]))
-  return searchResult
-}
-
-async function findOutsideResult(context: CatalogueContext, { id, title, author }: KnownWork) {
+async function completeFromOutsideSearch(context: CatalogueContext, { id, title, author }: KnownWork) {
   const query = { title, ...(author && { author }), fields: searchFields, limit: `${maxSearchResults}` }
   const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, query)
   const results = response?.docs ?? []
   const facts = results.map(result => factsOfWork(result))
   const { books, works: knownWorks } = await compareWithCatalogue(context.db, facts)
   const matchingIndex = books.findIndex(book => knownWorks.find(book)?.id === id)
-  return results[matchingIndex]
+  const searchResult = results[matchingIndex]
+  if (!searchResult) return null
+  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(searchResult), id }]))
+  return searchResult
 }
 
-type SearchResult = Awaited<ReturnType<typeof completeFromOutsideSearch>>
-
-async function addCover(context: CatalogueContext, workId: Id, searchResult: SearchResult) {
-  const outsideCoverId = searchResult?.cover_i
+async function addCover(context: CatalogueContext, workId: Id, outsideCoverId: number | undefined) {
   if (outsideCoverId) await queueDownload(() => fetchAndStoreCover(context, works, workId, outsideCoverId))
 }
 
 async function addDescriptionAndAuthorDates(context: CatalogueContext, workId: Id, outsideKey: string) {
-  await addDescription(context, workId, outsideKey)
-  await addAuthorDates(context, workId)
-}
-
-async function addDescription(context: CatalogueContext, id: Id, outsideKey: string) {
   const response = await fetchFromCatalogue(context, `${outsideKey}.json`, workResponse)
-  if (!response?.description) return
-  await context.db.execute(sql`
-    update works set description = ${response.description} where id = ${id} and description is null`)
+  if (response?.description) {
+    await context.db.execute(sql`
+      update works set description = ${response.description} where id = ${workId} and description is null`)
+  }
+  await addAuthorDates(context, workId)
 }
 
 const maxEditions = 50
@@ -175,14 +165,12 @@ async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork,
   await context.db.transaction(tx => addWorks(tx, [
     { id: work.id, title: work.title, titles, authors: [], editions: outsideEditions, pages },
   ]))
-  await addEditionCovers(context, work.id, outsideEditions)
+  const coverIdsByKey = new Map(outsideEditions.flatMap(({ outsideCoverId, outsideKey: editionKey }) =>
+    outsideCoverId ? [[editionKey, outsideCoverId]] : []))
+  await addEditionCovers(context, work.id, coverIdsByKey)
 }
 
-async function addEditionCovers(
-  context: CatalogueContext, workId: Id, outsideEditions: ReturnType<typeof factsOfEdition>[],
-) {
-  const coverIdsByKey = new Map(outsideEditions.flatMap(({ outsideCoverId, outsideKey }) =>
-    outsideCoverId && outsideKey ? [[outsideKey, outsideCoverId] as const] : []))
+async function addEditionCovers(context: CatalogueContext, workId: Id, coverIdsByKey: ReadonlyMap<string, number>) {
   const editionsWithoutCover = await rows<{ id: Id, key: string }>(context.db, sql`
     select id, outside_key as key from editions
     where work_id = ${workId} and cover_id is null and outside_key = any(${sqlArray([...coverIdsByKey.keys()], 'text')})

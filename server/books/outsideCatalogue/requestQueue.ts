@@ -18,10 +18,8 @@ const backgroundQueue: WaitingRequest[] = []
 let isProcessing = false
 
 /** Waits until the request may be sent. Throws as soon as `signal` aborts. A retry goes to the front of its queue. */
-export function waitForRequestSlot(
-  { db, config, isAwaited, hasPriority }: CatalogueContext, signal: AbortSignal, isRetry: boolean,
-): Promise<void> {
-  const queue = isAwaited || hasPriority ? priorityQueue : backgroundQueue
+export function waitForRequestSlot(context: CatalogueContext, signal: AbortSignal, isRetry: boolean): Promise<void> {
+  const queue = context.isAwaited || context.hasPriority ? priorityQueue : backgroundQueue
   return new Promise((resolve, reject) => {
     const leaveQueue = () => {
       signal.removeEventListener('abort', request.reject)
@@ -41,7 +39,7 @@ export function waitForRequestSlot(
     else queue.push(request)
     signal.addEventListener('abort', request.reject)
     if (signal.aborted) request.reject()
-    if (!isProcessing) void processQueues(db, config.cataloguePauseMs)
+    if (!isProcessing) void processQueues(context.db, context.config.cataloguePauseMs)
   })
 }
 

@@ -3,7 +3,7 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { locales } from '@contract/keys'
 import type { Titles } from '../../db/schema'
 import { languageOfIsbn } from '../shownTitle'
-import { truncateName, type EditionFacts, type WorkFacts } from '../works'
+import { truncateName, type WorkFacts } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 // Schemas for the responses of the outside catalogue. Volunteers enter its data, so a field with an unexpected type
@@ -126,9 +126,7 @@ export function titlesOf(editions: { title?: string, language?: string | null }[
 /** Removes additions such as "(German Edition)" from the end of a title. */
 const withoutBracket = (title: string) => title.replace(/\s*[([][^()[\]]*[)\]]$/, '')
 
-export function factsOfEdition(
-  edition: z.infer<typeof editionRecord>,
-): EditionFacts & { title?: string, outsideCoverId?: number } {
+export function factsOfEdition(edition: z.infer<typeof editionRecord>) {
   const [language] = edition.languages
   const [year] = /\b\d{4}\b/.exec(edition.publish_date ?? '') ?? []
   return {

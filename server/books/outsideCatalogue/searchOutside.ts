@@ -4,7 +4,7 @@ import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { waitUpTo } from '../../background'
 import { now } from '../../clock'
-import { sqlArray, rows, type Db } from '../../db'
+import { sqlArray, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
 import { fetchFromCatalogue, type CatalogueContext } from './client'
@@ -40,19 +40,15 @@ export async function searchOutside(
   const results = response?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
   return context.db.transaction(async tx => {
     const ids = await addWorks(tx, results.map(work => factsOfWork(work, isbn)))
-    const worksWithoutCover = await markMissingCoversAsLookedUp(tx, ids)
+    const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
+      update works set looked_up_at = ${now().toISOString()}
+      where id = any(${sqlArray(ids, 'uuid')}) and cover_id is null returning id`)
     const covers = worksWithoutCover.flatMap(({ id }) => {
       const outsideCoverId = results[ids.indexOf(id)]?.cover_i
       return outsideCoverId ? [{ workId: id, outsideCoverId }] : []
     })
     return { ids: [...new Set(ids)], covers }
   })
-}
-
-function markMissingCoversAsLookedUp(tx: Db, workIds: Id[]): Promise<{ id: Id }[]> {
-  return rows(tx, sql`
-    update works set looked_up_at = ${now().toISOString()}
-    where id = any(${sqlArray(workIds, 'uuid')}) and cover_id is null returning id`)
 }
 
 /** Downloads covers and waits for them until the timeout. Unfinished downloads continue in the background. */
