@@ -59,9 +59,7 @@ export interface BestsellerRanking extends Pick<BestsellerLists, 'updatedOn'> {
 }
 
 /** Loads the lists of the liked genres, or the general list if none of them exists. Null if there is no list at all. */
-export async function loadBestsellerRanking(
-  db: Db, reader: Id, lang: Locale, likedGenres: readonly Genre[],
-): Promise<BestsellerRanking | null> {
+export async function loadBestsellerRanking(db: Db, reader: Id, lang: Locale, likedGenres: readonly Genre[]) {
   const latestLists = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
     select day::text as day, array_agg(distinct genre) as genres from bestsellers
     group by bestsellers.day order by bestsellers.day desc limit 1`)

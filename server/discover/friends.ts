@@ -75,9 +75,7 @@ function friendActivities(reader: Id, friends: Friends, workIds: readonly Id[]):
 }
 
 /** Loads the most important entry of each friend for each work, sorted by importance. */
-export async function loadFriendEntries(
-  db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
-): Promise<Map<Id, FriendEntry[]>> {
+export async function loadFriendEntries(db: Db, reader: Id, friends: Friends, workIds: readonly Id[]) {
   const mostImportant = sql`
     select distinct on (work_id, friend) * from (${friendActivities(reader, friends, workIds)}) activities
     order by work_id, friend, priority, reread_index desc`

@@ -137,8 +137,8 @@ function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[
 }
 
 function likedSources(taste: Taste): SQL[] {
-  const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
-  const likedTags = sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')
+  const likedAuthors = sqlArray(taste.authors.liked.slice(0, limits.likedAuthors), 'uuid')
+  const likedTags = sqlArray(taste.tags.liked.slice(0, limits.likedTags), 'text')
   return [
     sql`select work_id from work_authors where author_id = any(${likedAuthors}) order by work_id limit ${limits.byAuthors}`,
     sql`select id from works where works.tags && ${likedTags} order by id limit ${limits.byTags}`,

@@ -41,8 +41,8 @@ const isRead = ({ status, rating }: ReaderWork) =>
 /** A reader's taste, based on favourite genres and on the books they own, rated or dismissed. */
 export class Taste {
   private readonly genres = new Preferences<Genre>()
-  private readonly authors = new Preferences<Id>()
-  private readonly tags = new Preferences<string>()
+  readonly authors = new Preferences<Id>()
+  readonly tags = new Preferences<string>()
   private readonly readBooks: SimilarityIndex<ReaderWork>
   private readonly tbrBooks: SimilarityIndex<ReaderWork>
 
@@ -79,14 +79,6 @@ export class Taste {
   score({ genres, authors, tags }: Traits): number {
     const tagScore = sum(tags.map(this.tags.scoreOf)) / Math.max(3, tags.length)
     return this.genreScore(genres) + sum(authors.map(this.authors.scoreOf)) + tagScore
-  }
-
-  get likedAuthors(): Id[] {
-    return this.authors.liked
-  }
-
-  get likedTags(): string[] {
-    return this.tags.liked
   }
 
   /** Main genres of the reader's books, most frequent first, then other favourites. Empty without books. */

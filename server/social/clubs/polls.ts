@@ -27,8 +27,7 @@ export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
     closed: sql`polls.closed_at is not null`,
     total: pollVoteCount,
     myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
-    options: sql`(
-      select json_agg(${option} order by poll_options.place) from poll_options where poll_id = polls.id)`,
+    options: sql`(select json_agg(${option} order by poll_options.place) from poll_options where poll_id = polls.id)`,
   })
   return queryJsonList<Poll>(db, sql`
     select ${poll} as record from polls
