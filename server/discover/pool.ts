@@ -71,8 +71,9 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQu
 
 async function loadPoolWorks(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<PoolWork[]> {
   const genreLists = await loadGenreLists(db, taste, query)
-  const byGenre = worksByGenre(Object.values(genreLists), query, hasEditionIn(query.lang))
-  const sources = poolSources(taste, query, genreLists.all)
+  const hasEdition = sql`(works.languages = '{}' or ${query.lang} = any(works.languages))`
+  const byGenre = worksByGenre(Object.values(genreLists), query, hasEdition)
+  const sources = poolSources(taste, query, genreLists.all, hasEdition)
   const poolWorks = await queryJsonList<PoolWork>(db, sql`
     with excluded as materialized (${knownOrDismissed(reader)}),
       liked_by_similar_readers as materialized (${likedBySimilarReaders(query.similarReaderIds)}),
@@ -113,11 +114,8 @@ const friendActivity = (reader: Id, friends: Friends) => sql`
   where work_id not in (select work_id from excluded)
   group by work_id order by at desc, work_id limit ${limits.byFriends}`
 
-const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = any(works.languages))`
-
 /** Queries for the ids of works, which use the named subqueries of `loadPoolWorks`. */
-function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList): SQL[] {
-  const hasEdition = hasEditionIn(query.lang)
+function poolSources(taste: Taste, query: PoolQuery, allGenres: GenreList, hasEdition: SQL): SQL[] {
   const inAnyLanguageIfTooFew = sql`
     select id from ${worksByGenre([allGenres], query)} others
     where (select count(*) from by_genre_in_language) < ${limits.byGenre}`
@@ -190,13 +188,12 @@ const moodsFromReviews = (workId: SQL) => sql`array(
 interface GenreList { combinations: Genre[][], maxWorks: number }
 
 function worksByGenre(lists: GenreList[], query: PoolQuery, condition = sql`true`): SQL {
-  const worksOfList = (list: SQL) => sql`
-    select works.id from json_array_elements(${list} -> 'combinations') with ordinality combination (genres, rank)
-      cross join lateral (${worksOfCombination(sql`combination.genres`, query, condition)}) works
-    order by rank limit (${list} ->> 'maxWorks')::int`
   return sql`(
-    select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list
-      cross join lateral (${worksOfList(sql`list`)}) selected)`
+    select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
+      select works.id from json_array_elements(list -> 'combinations') with ordinality combination (genres, rank)
+        cross join lateral (${worksOfCombination(sql`combination.genres`, query, condition)}) works
+      order by rank limit (list ->> 'maxWorks')::int
+    ) selected)`
 }
 
 /** Selects works with exactly these genres, the most translated first. New readers see works with covers first. */

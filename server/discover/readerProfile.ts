@@ -22,17 +22,17 @@ interface TasteRow { favourites: Genre[], known: KnownWork[] }
 const maxLatestBooks = 1000
 
 /**
- * Selects what the reader's taste is based on. `moreColumns` can use the subquery with the latest books. To explain why
- * a work suits the reader, exclude it, or it would be its own reason.
+ * Selects what the reader's taste is based on. `moreColumns` can use the subquery `latest_books`. To explain why a work
+ * suits the reader, exclude it, or it would be its own reason.
  */
-function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: (latestBooks: SQL) => SQL[] = () => []): SQL {
+function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []): SQL {
   const latestBooks = sql`
     select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
     order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
   const columns = [
     sql`favourite_genres as favourites`,
     sql`(${knownWorkRecords(reader, sql`latest_books`, excludedWork)}) as known`,
-    ...moreColumns(sql`latest_books`),
+    ...moreColumns,
   ]
   return sql`
     with latest_books as materialized (${latestBooks})
@@ -84,14 +84,7 @@ export interface ReaderProfile {
   similarReaderIds: Id[]
 }
 
-const readersWithCommonBooks = (reader: Id, latestBooks: SQL) => sql`
-  select user_id from user_books
-  where work_id = any(array(select work_id from ${latestBooks})) and newest and user_id <> ${reader}
-    and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
-  group by user_id having count(*) >= ${minCommonBooks}
-  order by count(*) desc, user_id limit ${maxSimilarReaders}`
-
-/** Loads a reader's taste, and how they compare with other readers. */
+/** Loads a reader's taste, and how they compare with other readers. `latest_books` is a subquery of `tasteQuery`. */
 export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
   const tbrCount = sql`(select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest)`
   const isNewReader = sql`(
@@ -99,10 +92,14 @@ export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | n
       (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
       union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
     ) read_or_rated)`
-  const query = tasteQuery(reader, excludedWork, latestBooks => [
-    sql`${tbrCount} as "tbrCount"`,
-    sql`${isNewReader} as "isNewReader"`,
-    sql`array(${readersWithCommonBooks(reader, latestBooks)}) as "similarReaderIds"`,
+  const similarReaderIds = sql`array(
+    select user_id from user_books
+    where work_id = any(array(select work_id from latest_books)) and newest and user_id <> ${reader}
+      and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
+    group by user_id having count(*) >= ${minCommonBooks}
+    order by count(*) desc, user_id limit ${maxSimilarReaders})`
+  const query = tasteQuery(reader, excludedWork, [
+    sql`${tbrCount} as "tbrCount"`, sql`${isNewReader} as "isNewReader"`, sql`${similarReaderIds} as "similarReaderIds"`,
   ])
   const row = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(db, query))
   const { favourites, known, ...profile } = row
