@@ -14,10 +14,7 @@ import { searchKeys } from './recognise'
 import { cancelPendingSearch, survivesDebounce } from './searchDebounce'
 import { withoutLeadingFillers } from './spellingVariants'
 
-/**
- * Searches Ruvo's own catalogue. Without an exact match, it also searches the outside catalogue, unless the client will
- * do that with a second request (`defer`).
- */
+/** Searches Ruvo's catalogue. Without an exact match, also searches outside, unless a later request will (`defer`). */
 export async function search(context: CatalogueContext, reader: Reader, query: SearchQuery & { defer: boolean }) {
   cancelPendingSearch(reader.sessionId)
   const matches = await findWorks(context.db, reader.id, query)

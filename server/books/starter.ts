@@ -16,6 +16,7 @@ interface StarterWork extends WorkFacts {
   cover?: string
 }
 
+/** Matches titles that begin with their language: de:Tödliche Spiele */
 const languageAndTitle = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
 function titlesByLanguage(texts: string[]): Titles {
@@ -46,10 +47,7 @@ export function readStarterFile(text: string): StarterWork[] {
   })
 }
 
-/**
- * Without an original title, the main title is in the original language. Otherwise, it's the English one. Some of
- * `moreTitles` begin with their language: de:Tödliche Spiele
- */
+/** Without an original title, the main title is in the original language. Otherwise, it's the English one. */
 function parseTitles(title: string, originalTitle: string, originalLanguage: string, moreTitles: string[]) {
   const mainTitles = originalTitle
     ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]

@@ -60,10 +60,7 @@ export async function requireWork(db: Db, workId: Id) {
   requireFound(await firstRow(db, sql`select from works where id = ${workId}`))
 }
 
-/**
- * Adds works to the catalogue and returns their ids in the same order. A work that is already there keeps its id and
- * its data, and only gains what was missing.
- */
+/** Adds works to the catalogue and returns their ids in order. Known works only gain data that was missing. */
 export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
   if (!works.length) return []
   // Without this lock, two servers could add the same work at the same moment.

@@ -40,10 +40,7 @@ function overallScore(work: Candidate, taste: Taste): number {
 
 const tipsInView = 10
 
-/**
- * Sorts the tips in view: first those in the reader's language, then those for which `isFirst` is true, then those
- * with a cover. The rest of the list keeps its order.
- */
+/** Sorts the tips in view: those in the reader's language first, then those with `isFirst`, then those with a cover. */
 export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {
   const tips = works.slice(0, tipsInView).sort((a, b) =>
     languageScore(b) - languageScore(a)

@@ -63,10 +63,7 @@ export function lookUpDetails(context: CatalogueContext, workId: Id) {
 const [longTimeoutMs, shortTimeoutMs] = [10_000, 1000]
 let lastTimeoutAt = new Date(0)
 
-/**
- * Looks up the details of a work, and waits for its editions and their covers, so that the reader can choose a cover.
- * After a timeout, lookups in the next minute wait only briefly.
- */
+/** Looks up a work's details. Waits for its editions and their covers, so that the reader can choose a cover. */
 export async function lookUpEditions({ db, config }: CatalogueContext, workId: Id) {
   const context = { db, config, hasPriority: true }
   if (!isCatalogueConfigured(context)) return

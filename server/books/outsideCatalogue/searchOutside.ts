@@ -25,10 +25,7 @@ interface OutsideMatches {
   covers: { workId: Id, outsideCoverId: number }[]
 }
 
-/**
- * Searches the outside catalogue and adds the results to Ruvo's own. Known works keep their ids. `lang` is the
- * preferred language of the edition in each result.
- */
+/** Adds the results of an outside search to Ruvo's catalogue. `lang` is the preferred language of their editions. */
 export async function searchOutside(
   context: CatalogueContext, query: CatalogueQuery, limit: number, lang?: Locale | null,
 ): Promise<OutsideMatches> {
