@@ -1,6 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { DiscoverMood, Genre, Locale, Mood, Season } from '@contract/keys'
 import type { Id, Instant } from '@contract/records'
+import type { FeedQuery } from '@contract/requests/discover'
 import { firstRow, queryJsonList, sqlArray, type Db } from '../db'
 import { readerCount } from '../records/bookRecords'
 import { instant, jsonObject } from '../records/jsonObject'
@@ -8,6 +9,7 @@ import { shownToOthers } from '../visibility'
 import { widelyReadTitles } from './curatedFacts'
 import { recentFriendActivity, type Friends } from './friends'
 import { moodTraits, seasonGenres, seasonKeywords, overlaps } from './moodsAndSeasons'
+import type { ReaderProfile } from './readerProfile'
 import type { Taste } from './taste'
 import { loadTraits, type WorkTraits } from './traits'
 
@@ -35,15 +37,8 @@ export interface Candidate extends PoolWork, WorkTraits {
   hasOwnTitle: boolean
 }
 
-interface PoolQuery {
-  lang: Locale
-  mood?: DiscoverMood
-  season: Season
-  /** Whether the reader has few books yet, and sees popular works and works with covers first. */
-  isNewReader: boolean
-  similarReaderIds: readonly Id[]
-  friends: Friends
-}
+/** New readers have few books yet, and see popular works and works with covers first. */
+interface PoolQuery extends FeedQuery, Pick<ReaderProfile, 'isNewReader' | 'similarReaderIds'> { friends: Friends }
 
 /** How many works each source may add: enough to fill the longest list, with spares for those that filters remove. */
 const limits = {

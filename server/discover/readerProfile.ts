@@ -26,16 +26,16 @@ const maxLatestBooks = 1000
  * suits the reader, exclude it, or it would be its own reason.
  */
 function tasteQuery(reader: Id, excludedWork: Id | null, moreColumns: SQL[] = []): SQL {
-  const latestBooks = sql`
-    select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
-    order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}`
   const columns = [
     sql`favourite_genres as favourites`,
     sql`(${knownWorkRecords(reader, sql`latest_books`, excludedWork)}) as known`,
     ...moreColumns,
   ]
   return sql`
-    with latest_books as materialized (${latestBooks})
+    with latest_books as materialized (
+      select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
+      order by coalesce(finished_on, added_on) desc, work_id limit ${maxLatestBooks}
+    )
     select ${sql.join(columns, sql`, `)} from reader_settings where user_id = ${reader}`
 }
 
