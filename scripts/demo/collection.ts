@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day } from '@contract/records'
 import { awardBadges } from '../../server/badges/award'
-import { addWorks } from '../../server/books/works'
+import { findOrAddWorks } from '../../server/books/works'
 import { setClock } from '../../server/clock'
 import { firstRow, type Db } from '../../server/db'
 import { works } from '../../server/db/schema'
@@ -30,7 +30,7 @@ const magazineIssues = magazines.flatMap(({ title, firstYear, issuesPerYear, iss
 /** Fills a reader's library up to 5,000 books, as if they had been imported last week. */
 export async function addImportedCollection(tx: Db, userId: string, today: Day) {
   const missingWorkCount = Math.max(0, collectionSize - await tx.$count(works))
-  await addWorks(tx, magazineIssues.slice(0, missingWorkCount))
+  await findOrAddWorks(tx, magazineIssues.slice(0, missingWorkCount))
   const ownBooks = await firstRow<{ count: number }>(tx, sql`
     select count(*)::int as count from user_books where user_id = ${userId} and reread_index = 0`)
   const missingBookCount = collectionSize - (ownBooks?.count ?? 0)

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { eq, sql } from 'drizzle-orm'
 import { genres as allGenres } from '@contract/keys'
-import { addWorks } from '../../server/books/works'
+import { findOrAddWorks } from '../../server/books/works'
 import { rows, type Db } from '../../server/db'
 import { works } from '../../server/db/schema'
 import { decodePicture } from '../../server/pictures/decode'
@@ -26,7 +26,7 @@ interface BookWithCover {
 export async function addInventedBooks(tx: Db) {
   const booksWithCovers = JSON.parse(await readFile(new URL('books.json', coversFolder), 'utf8')) as BookWithCover[]
   const inventedBooks = booksWithCovers.filter(book => book.invented)
-  const workIds = await addWorks(tx, inventedBooks.map((book, index) => ({
+  const workIds = await findOrAddWorks(tx, inventedBooks.map((book, index) => ({
     title: book.title,
     authors: book.authors.map(name => ({ name })),
     firstPublished: book.year,

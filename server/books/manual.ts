@@ -7,14 +7,14 @@ import { addBookInTransaction } from '../library/userBooks'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture } from '../pictures/store'
 import { saveCoverPhoto } from './covers'
-import { addWorks } from './works'
+import { findOrAddWorks } from './works'
 
 /** Adds a book that the reader has entered by hand, both to the shared catalogue and to the reader's shelves. */
 export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promise<JsonText<UserBook>> {
   const image = book.cover ? await decodeJpeg(book.cover, 'invalid_cover', 'too_large') : null
   const photo = image && await preparePicture(image, 'photo')
   return libraryTransaction(db, reader, async tx => {
-    const [workId = ''] = await addWorks(tx, [{
+    const [workId = ''] = await findOrAddWorks(tx, [{
       title: book.title,
       authors: [{ name: book.author }],
       firstPublished: book.year ?? undefined,

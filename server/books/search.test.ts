@@ -1,14 +1,14 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { SearchResponse } from '@contract/records'
 import { addBook, useServer, type TestReader } from '../testing'
-import { addWorks } from './works'
+import { findOrAddWorks } from './works'
 
 const server = useServer()
 let ada: TestReader
 
 beforeEach(async () => {
   ada = await server.reader('ada')
-  await server.db.transaction(tx => addWorks(tx, [
+  await server.db.transaction(tx => findOrAddWorks(tx, [
     {
       title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mára Lindén' }], genres: ['crime'],
       languages: ['en', 'nl'], editions: [{ isbn: '0306406152' }],
@@ -96,7 +96,7 @@ it('searches for a long pasted text within three seconds', async () => {
 })
 
 it('recognises a known work by ISBN, or by title and author, and adds missing data', async () => {
-  const [sameTitle, sameIsbn, translated, otherAuthor, mistypedIsbn] = await server.db.transaction(tx => addWorks(tx, [
+  const [sameTitle, sameIsbn, translated, otherAuthor, wrongIsbn] = await server.db.transaction(tx => findOrAddWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
     { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
     { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
@@ -108,14 +108,14 @@ it('recognises a known work by ISBN, or by title and author, and adds missing da
   expect(sameTitle).toBe(idOf('Harbour'))
   expect([sameIsbn, translated]).toEqual([idOf('The Quiet Harbour'), idOf('The Quiet Harbour')])
   expect(results.find(book => book.id === sameTitle)).toMatchObject({ pages: 200, isbn: '9780000000002' })
-  expect(results.filter(book => [otherAuthor, mistypedIsbn].includes(book.id))).toHaveLength(2)
+  expect(results.filter(book => [otherAuthor, wrongIsbn].includes(book.id))).toHaveLength(2)
   // The work with this ISBN doesn't get the other title, since a reader may have mistyped the ISBN.
   expect(await find('q=something%20else')).toEqual([])
 })
 
 it('recognises “Volume One” in any language, but not “Book One”, which may contain several volumes', async () => {
   const add = (...titles: string[]) => server.db.transaction(tx =>
-    addWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
+    findOrAddWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
   const volumes = await add('Terns: Volume One', 'Terns: Volume Two')
   const firstVolumeTitles = [
     'Terns, Tome 1', 'Terns – Deel een', 'Terns, Bd. 01', 'Terns. Volumen 1', 'Terns. Tom I', 'Terns. Część pierwsza',
@@ -127,6 +127,6 @@ it('recognises “Volume One” in any language, but not “Book One”, which m
 
 it('finds a known work by a title that was added later', async () => {
   const titles = { fr: 'L’Aube d’Ostende' }
-  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', titles, authors: [{ name: 'Harbour Smith' }] }]))
+  await server.db.transaction(tx => findOrAddWorks(tx, [{ title: 'Tide', titles, authors: [{ name: 'Harbour Smith' }] }]))
   expect(await find('q=aube%20ostende')).toEqual([titles.fr])
 })

@@ -7,7 +7,7 @@ import { firstRow, sqlArray, rows, type Db } from '../db'
 import type { Titles } from '../db/schema'
 import { storePicture } from '../pictures/store'
 import { titleIn } from '../records/bookRecords'
-import { addWorks, type WorkFacts } from './works'
+import { findOrAddWorks, type WorkFacts } from './works'
 
 const starterFolder = new URL('starter/', import.meta.url)
 
@@ -75,7 +75,7 @@ export async function loadStarterCatalogue(db: Db) {
     // If several servers start together, the first one loads the books and the others wait.
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
     if (await isLoaded(tx, hash)) return
-    const ids = await addWorks(tx, works)
+    const ids = await findOrAddWorks(tx, works)
     await correctWorks(tx, works.map(({ titles, genres, tags }, index) => ({ id: ids[index], titles, genres, tags })))
     await addMissingCopyTitles(tx)
     await addSpellings(tx, JSON.parse(spellings) as Record<string, string[]>)

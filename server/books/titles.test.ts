@@ -3,7 +3,7 @@ import type {
   BookDetail, Id, MemberCase, PublicCase, SearchResponse, ShelfShareLink, UserBook,
 } from '@contract/records'
 import { setClock, useServer, type TestReader } from '../testing'
-import { addWorks } from './works'
+import { findOrAddWorks } from './works'
 
 const server = useServer()
 const localDate = '2025-03-10'
@@ -13,7 +13,7 @@ const titles = { es: 'Cien años de soledad', de: 'Hundert Jahre Einsamkeit', en
 
 beforeEach(async () => {
   setClock('2025-03-10T20:00:00Z')
-  ;[solitudeId = ''] = await server.db.transaction(tx => addWorks(tx, [{
+  ;[solitudeId = ''] = await server.db.transaction(tx => findOrAddWorks(tx, [{
     title: titles.es, titles, authors: [{ name: 'Gabriel García Márquez' }], editions: [{ isbn: '9783462053449' }],
   }]))
 })
@@ -54,7 +54,7 @@ it.each([
 
 it('chooses between the Spanish and the Portuguese title of a copy by its accents', async () => {
   const chocolate = { es: 'Como agua para chocolate', pt: 'Como água para chocolate' }
-  const [bookId] = await server.db.transaction(tx => addWorks(tx, [{
+  const [bookId] = await server.db.transaction(tx => findOrAddWorks(tx, [{
     title: chocolate.es, titles: chocolate, authors: [{ name: 'Laura Esquivel' }],
   }]))
   for (const [language, title] of [['es', 'Como Agua para Chocolate'], ['pt', 'Como Água para Chocolate']] as const) {
@@ -88,7 +88,7 @@ it.each([
 
 it('shows the books of a series in the reader’s language if the search only names the series', async () => {
   const volumes = [['The Hunger Games', 'Tödliche Spiele'], ['Catching Fire', 'Gefährliche Liebe']]
-  await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], index) => ({
+  await server.db.transaction(tx => findOrAddWorks(tx, volumes.map(([en = '', de = ''], index) => ({
     title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + index,
     authors: [{ name: 'Suzanne Collins' }],
   }))))

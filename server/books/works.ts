@@ -61,7 +61,7 @@ export async function requireWork(db: Db, workId: Id) {
 }
 
 /** Adds works to the catalogue and returns their ids in order. Known works only gain data that was missing. */
-export async function addWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
+export async function findOrAddWorks(tx: Db, works: WorkFacts[]): Promise<Id[]> {
   if (!works.length) return []
   // Without this lock, two servers could add the same work at the same moment.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)

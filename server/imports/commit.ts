@@ -5,7 +5,7 @@ import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
 import { awardBadges } from '../badges/award'
-import { addEditions, addWorks } from '../books/works'
+import { addEditions, findOrAddWorks } from '../books/works'
 import { ago, todayIn, minuteMs, now } from '../clock'
 import { firstRow, sqlArray, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type importRows, type ImportedRow } from '../db/schema'
@@ -141,7 +141,7 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
     authorCount += row.authors.length
     return authorCount <= maxAuthorsPerBatch
   })
-  const workIds = await addWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
+  const workIds = await findOrAddWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
   const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
   await tx.execute(sql`
     update import_rows set work_id = created_work.id

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { ImportSource } from '@contract/keys'
 import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
-import { addWorks } from '../books/works'
+import { findOrAddWorks } from '../books/works'
 import { ago, minuteMs } from '../clock'
 import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
@@ -51,7 +51,7 @@ it.each([
   ['title and author of an unknown book', 'Tide,Eva Storm', 'review'],
   ['only a title', 'Tide,', 'missing'],
 ])('resolves a row with %s (%s) as "%s"', async (_, row, state) => {
-  await server.db.transaction(tx => addWorks(tx, [{
+  await server.db.transaction(tx => findOrAddWorks(tx, [{
     title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mara Linden' }, { name: 'Jo Berg' }],
     editions: [{ isbn: '9780306406157' }],
   }]))
@@ -148,7 +148,7 @@ it('uses the page count of the reader’s copy', async () => {
 })
 
 it('takes the title from the finished copy, not from one on the TBR', async () => {
-  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
+  await server.db.transaction(tx => findOrAddWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
   await importLines('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title)).toEqual(['Flut'])
 })
@@ -185,7 +185,7 @@ it('adds every book of a file, but at most a hundred readings of each', async ()
 it('adds separate books for rows that only share the start of their title, a series or an ISBN', async () => {
   Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   const isbns = ['9780306406157', '9780000000002']
-  await server.db.transaction(tx => addWorks(tx, [
+  await server.db.transaction(tx => findOrAddWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, editions: isbns.map(isbn => ({ isbn })) },
     { title: 'Harbour: The First Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
     { title: 'Harbour: The Last Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
@@ -206,7 +206,7 @@ it.each([
   ['Collected Tales', 'doesn’t match'],
   ['Ebb and Other Tales', 'doesn’t match'],
 ])('a row with the title %s %s the work Harbour with the same ISBN', async (title, outcome) => {
-  const [harbour] = await server.db.transaction(tx => addWorks(tx, [
+  const [harbour] = await server.db.transaction(tx => findOrAddWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
   ]))
   await importLines(`${title},Mara Linden,9780306406157,,,,read`)
@@ -218,7 +218,7 @@ it.each([
   ['follows the name of the series', '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019'],
   ['has a generic subtitle', 'The First Tide: Roman,Mara Linden,'],
 ])('matches the first volume if its title %s', async (_, row) => {
-  const [first] = await server.db.transaction(tx => addWorks(tx, ['The First Tide', 'The Last Tide'].map(title => ({
+  const [first] = await server.db.transaction(tx => findOrAddWorks(tx, ['The First Tide', 'The Last Tide'].map(title => ({
     title, otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }], firstPublished: 2019,
   }))))
   const csv = `Title,Author,Original Publication Year,Exclusive Shelf\n${row},read`
@@ -264,7 +264,7 @@ it('adds a separate reading for each row of a work, even if one is matched later
 
   const tide = { key: '/works/OL1W', title: 'Tide', author_name: ['Mara Linden'] }
   Object.assign(catalogue, { broken: false, works: { Tij: [{ ...tide, key: '/works/OL2W', title: 'Tij' }] } })
-  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
+  await server.db.transaction(tx => findOrAddWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
   await ada.post(`/imports/${id}/retry`)
   await waitForBackgroundWork()
   const books = await ada.get<UserBook[]>('/library')

@@ -8,7 +8,7 @@ import { titleIn } from '../records/bookRecords'
 import type { Services } from '../services'
 import { loadInvitationsSince } from '../social/overview'
 import { findMember, loadSharedReads } from '../social/reads/sharedReads'
-import { loadTalkByTopic, buildTopics } from '../social/reads/talk'
+import { loadMessageSummaries, buildTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
 import { findRecipients, mailsToday, maxMailsPerDay, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
@@ -77,7 +77,7 @@ async function loadTalkLines(db: Db, reader: Recipient): Promise<NewsLine[]> {
     group_reads.ended_at is null and group_reads.id = any(${sqlArray([...newTopicsByRead.keys()], 'uuid')})`)
   const lines: NewsLine[] = []
   for (const read of reads) {
-    const topics = buildTopics(read, findMember(read, id), await loadTalkByTopic(db, id, read.id))
+    const topics = buildTopics(read, findMember(read, id), await loadMessageSummaries(db, id, read.id))
     const newTopics = newTopicsByRead.get(read.id)
     const hasUnreadNews = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
     if (!hasUnreadNews) continue

@@ -5,7 +5,7 @@ import { ago, hourMs, minuteMs, now } from '../../clock'
 import { firstRow, sqlArray, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
 import { compareWithCatalogue } from '../recognise'
-import { addWorks } from '../works'
+import { findOrAddWorks } from '../works'
 import { fetchFromCatalogue, hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from './client'
 import { fetchAndStoreCover } from './covers'
 import { queueDownload } from './requestQueue'
@@ -132,7 +132,7 @@ async function completeFromOutsideSearch(context: CatalogueContext, { id, title,
   const matchingIndex = books.findIndex(book => knownWorks.find(book)?.id === id)
   const searchResult = results[matchingIndex]
   if (!searchResult) return null
-  await context.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(searchResult), id }]))
+  await context.db.transaction(tx => findOrAddWorks(tx, [{ ...factsOfWork(searchResult), id }]))
   return searchResult
 }
 
@@ -159,7 +159,7 @@ async function addEditionsWithCovers(context: CatalogueContext, work: KnownWork,
   if (!outsideEditions.length) return
   const pages = median(outsideEditions.flatMap(edition => edition.pages ?? []))
   const titles = titlesOf(outsideEditions)
-  await context.db.transaction(tx => addWorks(tx, [
+  await context.db.transaction(tx => findOrAddWorks(tx, [
     { id: work.id, title: work.title, titles, authors: [], editions: outsideEditions, pages },
   ]))
   const coverIdsByKey = new Map(outsideEditions.flatMap(({ outsideCoverId, outsideKey: editionKey }) =>

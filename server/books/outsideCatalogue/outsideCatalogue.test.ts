@@ -3,7 +3,7 @@ import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/
 import { waitForBackgroundWork } from '../../background'
 import { addWork, setClock, useServer, type TestReader } from '../../testing'
 import { useFakeCatalogue } from '../../testing/fakeCatalogue'
-import { addWorks } from '../works'
+import { findOrAddWorks } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 const server = useServer()
@@ -136,7 +136,7 @@ it('shows the title of the edition whose ISBN was scanned', async () => {
 
 it('shows the outside catalogue’s results for a series in the reader’s language', async () => {
   const volumes = [{ en: 'Ebb', de: 'Ebbe über Narland' }, { en: 'Flood', de: 'Flut über Narland' }]
-  await server.db.transaction(tx => addWorks(tx, volumes.map(titles =>
+  await server.db.transaction(tx => findOrAddWorks(tx, volumes.map(titles =>
     ({ title: titles.en, titles, authors: [{ name: 'Mara Linden' }] }))))
   const results = volumes.map(({ en }, index) => ({ ...harbour, key: `/works/OL${index}W`, title: en }))
   catalogue.works = { 'those of narland': results }

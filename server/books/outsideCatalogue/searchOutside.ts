@@ -6,7 +6,7 @@ import { waitUpTo } from '../../background'
 import { now } from '../../clock'
 import { sqlArray, rows } from '../../db'
 import { works } from '../../db/schema'
-import { addWorks } from '../works'
+import { findOrAddWorks } from '../works'
 import { fetchFromCatalogue, type CatalogueContext } from './client'
 import { fetchAndStoreCover } from './covers'
 import { retryLaterIfUnavailable } from './lookUp'
@@ -36,7 +36,7 @@ export async function searchOutside(
 
   const results = response?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
   return context.db.transaction(async tx => {
-    const ids = await addWorks(tx, results.map(work => factsOfWork(work, isbn)))
+    const ids = await findOrAddWorks(tx, results.map(work => factsOfWork(work, isbn)))
     const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
       update works set looked_up_at = ${now().toISOString()}
       where id = any(${sqlArray(ids, 'uuid')}) and cover_id is null returning id`)

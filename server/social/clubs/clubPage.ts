@@ -9,7 +9,7 @@ import { timeline } from '../reads/schedule'
 import { buildSharedReadCard } from '../reads/sharedReadCard'
 import { buildReadMember } from '../reads/sharedReadPage'
 import { findMember, loadSharedReads, type SharedRead } from '../reads/sharedReads'
-import { loadTalkByTopic, buildTopics } from '../reads/talk'
+import { loadMessageSummaries, buildTopics } from '../reads/talk'
 import { loadPolls } from './polls'
 
 interface ClubMember { person: Person, status: MemberStatus, role: MemberRole, hidden: boolean }
@@ -58,7 +58,7 @@ const noCurrentRead = { currentStatus: null, myChapter: null, current: null, gen
 async function loadCurrentReadDetails(db: Db, reader: Id, currentRead: SharedRead, today: Day) {
   const viewer = findMember(currentRead, reader)
   const hasJoined = viewer?.status === 'joined'
-  const summaries = await loadTalkByTopic(db, reader, currentRead.id)
+  const summaries = await loadMessageSummaries(db, reader, currentRead.id)
   const topics = buildTopics(currentRead, hasJoined ? viewer : undefined, summaries)
   const [general = null, ...weeks] = hasJoined ? topics : topics.map(topic => ({ ...topic, unread: 0, last: null }))
   return {

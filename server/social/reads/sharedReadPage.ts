@@ -4,7 +4,7 @@ import { ApiError } from '../../http/errors'
 import { targetOn, timeline } from './schedule'
 import { buildSharedReadCard } from './sharedReadCard'
 import { isReadingOrFinished, findMember, requireSharedRead, type Member, type SharedRead } from './sharedReads'
-import { loadTalkByTopic, buildTopics } from './talk'
+import { loadMessageSummaries, buildTopics } from './talk'
 
 /** Loads a shared read for its members and invited readers. For all others, it counts as not found. */
 export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
@@ -25,7 +25,7 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
     return { ...pageWithoutConversations, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
   }
 
-  const allTopics = buildTopics(sharedRead, viewer, await loadTalkByTopic(db, reader, readId))
+  const allTopics = buildTopics(sharedRead, viewer, await loadMessageSummaries(db, reader, readId))
   return { ...pageWithoutConversations, ...buildConversations(sharedRead, viewer, allTopics) }
 }
 

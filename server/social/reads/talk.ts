@@ -23,7 +23,7 @@ const isUnread = (reader: Id) => sql`(messages.author_id <> ${reader} and messag
   where seen.user_id = ${reader} and seen.read_id = messages.read_id and seen.topic = messages.topic), 0))`
 
 /** Counts the messages of each conversation and loads the last one. Messages by hidden authors are left out. */
-export async function loadTalkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, MessageSummary>> {
+export async function loadMessageSummaries(db: Db, reader: Id, readId: Id): Promise<Map<number, MessageSummary>> {
   const countedTopics = sql`
     select topic, count(*)::int as count, max(number) as last_number,
       count(*) filter (where ${isUnread(reader)})::int as unread
