@@ -96,13 +96,14 @@ it('searches for a long pasted text within three seconds', async () => {
 })
 
 it('recognises a known work by ISBN, or by title and author, and adds missing data', async () => {
-  const [sameTitle, sameIsbn, translated, otherAuthor, wrongIsbn] = await server.db.transaction(tx => findOrAddWorks(tx, [
-    { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
-    { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
-    { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
-    { title: 'Harbour', authors: [{ name: 'Eva Berg' }] },
-    { title: 'Harbour', authors: [{ name: 'Ann Storm' }], editions: [{ isbn: '9780306406157' }] },
-  ]))
+  const [sameTitle, sameIsbn, translated, otherAuthor, wrongIsbn]
+    = await server.db.transaction(tx => findOrAddWorks(tx, [
+      { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
+      { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
+      { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
+      { title: 'Harbour', authors: [{ name: 'Eva Berg' }] },
+      { title: 'Harbour', authors: [{ name: 'Ann Storm' }], editions: [{ isbn: '9780306406157' }] },
+    ]))
   const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
   const idOf = (title: string) => results.find(book => book.title === title)?.id
   expect(sameTitle).toBe(idOf('Harbour'))
