@@ -34,8 +34,7 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
     }
   }
 
-  const save = (render: Render, name: string) =>
-    renderAndDeliver('save', render, png => saveImageFile(png, name))
+  const save = (render: Render, name: string) => renderAndDeliver('save', render, png => saveImageFile(png, name))
 
   const share = (render: Render, name: string, title = '') =>
     renderAndDeliver('share', render, async png => await shareImageFile(png, name, title) === 'downloaded')

@@ -20,8 +20,7 @@ export function drawAvatarRow(
   const lastIndex = shownPeople.length - 1
   const centreOf = (index: number) => right - size / 2 - (lastIndex - index) * avatarDistance * size
   shownPeople.forEach((person, index) => {
-    const isFirst = index === 0
-    drawInitialAvatar(ctx, person, centreOf(index), middle, size, isFirst ? undefined : ringColour)
+    drawInitialAvatar(ctx, person, centreOf(index), middle, size, index === 0 ? undefined : ringColour)
   })
   return shownPeople.length ? centreOf(0) - size / 2 : right
 }
@@ -30,13 +29,10 @@ export function drawInitialAvatar(
   ctx: Context, { name, username }: CardPerson, x: number, y: number, size: number, ringColour?: string,
 ) {
   const { bg: background, ink } = avatarColors(username, true)
-  const ringRadius = 0.59 * size
-  if (ringColour) fillDisc(ctx, x, y, ringRadius, ringColour)
+  if (ringColour) fillDisc(ctx, x, y, 0.59 * size, ringColour)
   fillDisc(ctx, x, y, size / 2, background)
 
-  const initialFont = textFont(0.42 * size, 600)
-  const initialMiddle = y + 0.03 * size
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  drawStyledText(ctx, initialOf(name), x, initialMiddle, { font: initialFont, colour: ink })
+  drawStyledText(ctx, initialOf(name), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
 }

@@ -1,5 +1,5 @@
 import { paintShareBackground, paintSparkles, type ExclusionBox } from '../engine/background'
-import { createShareCanvas, type Context } from '../engine/canvas'
+import { createShareCanvas, drawHorizontalLine, type Context } from '../engine/canvas'
 import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
@@ -39,6 +39,9 @@ export interface BuddyCard {
   /** Width in points, like all other sizes of the card. */
   width: number
   height: number
+  margin: number
+  /** Width between the margins. */
+  contentWidth: number
   /** Top of the area below the header. */
   top: number
 }
@@ -51,20 +54,22 @@ interface HeaderSizes {
 
 /** Draws the content of a card first, so that the stars behind it can avoid the text. */
 export async function renderBuddyCard(
-  model: BuddyCardModel, layout: ReturnType<typeof buddyCardLayout>, headerSizes: HeaderSizes,
+  model: BuddyCardModel, { scale, width, height }: ReturnType<typeof buddyCardLayout>, headerSizes: HeaderSizes,
   drawContent: (card: BuddyCard) => Promise<void>,
 ): Promise<HTMLCanvasElement> {
-  const { theme: palette = defaultSharePalette, format, label, people } = model
-  const { scale, width, height } = layout
+  const { theme: palette = defaultSharePalette } = model
+  const { margin } = headerSizes
   await loadFonts(cardFonts)
-  const { width: pixelWidth, height: pixelHeight } = shareFormats[format]
+  const { width: pixelWidth, height: pixelHeight } = shareFormats[model.format]
   const card = createShareCanvas(pixelWidth, pixelHeight)
   const content = createShareCanvas(pixelWidth, pixelHeight)
   const textBoxes: ExclusionBox[] = []
   const ctx = textRecordingContext(content.ctx, textBoxes)
   ctx.scale(scale, scale)
-  const top = await drawBuddyHeader(ctx, width, label, people, palette, headerSizes)
-  await drawContent({ ctx, palette, width, height, top })
+  const top = await drawBuddyHeader(ctx, width, model, palette, headerSizes)
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'top'
+  await drawContent({ ctx, palette, width, height, margin, contentWidth: width - 2 * margin, top })
 
   paintShareBackground(card.ctx, pixelWidth, pixelHeight, palette, textBoxes)
   // Add a second sparkle of another size beside each sparkle of the background.
@@ -75,7 +80,7 @@ export async function renderBuddyCard(
 
 /** Draws the logo, the label and the avatars in one row. Returns the top of the area below them. */
 async function drawBuddyHeader(
-  ctx: Context, width: number, label: string, people: readonly CardPerson[], palette: SharePalette,
+  ctx: Context, width: number, { label, people }: BuddyCardModel, palette: SharePalette,
   { margin, fontSize, avatarSize }: HeaderSizes,
 ): Promise<number> {
   const logoSize = 1.6 * fontSize
@@ -91,27 +96,17 @@ async function drawBuddyHeader(
   // Reduce the font size of long labels before shortening them.
   const labelSize = Math.max(minLabelSize, fittingFontSize(ctx, [label], labelWidth, fontSize, labelFont))
   drawEllipsizedText(ctx, label, labelLeft, middle, labelWidth, { font: labelFont(labelSize), colour: creamText })
-  const contentTop = margin + Math.max(logoSize, avatarSize)
-  return contentTop
+  return margin + Math.max(logoSize, avatarSize)
 }
 
 /** Draws the names above the title, and shortens them if necessary. */
-export function drawKicker(
-  { ctx, width, palette: { accent } }: BuddyCard, { kicker, people }: BuddyCardModel, y: number,
-  { margin, size }: { margin: number, size: number },
-) {
-  const font = textFont(size, 600)
+export function drawKicker(card: BuddyCard, { kicker, people }: BuddyCardModel, y: number, fontSize: number) {
+  const { ctx, palette, margin, contentWidth } = card
+  const font = textFont(fontSize, 600)
   ctx.font = font
-  const names = people.map(({ name }) => name)
-  const text = shortenNames(ctx, kicker, names, width - 2 * margin)
-  drawStyledText(ctx, text, margin, y, { font, colour: accent })
+  const text = shortenNames(ctx, kicker, people.map(({ name }) => name), contentWidth)
+  drawStyledText(ctx, text, margin, y, { font, colour: palette.accent })
 }
 
-export function drawDivider(ctx: Context, y: number, width: number, margin: number) {
-  ctx.beginPath()
-  ctx.moveTo(margin, y)
-  ctx.lineTo(width - margin, y)
-  ctx.strokeStyle = 'rgba(247,230,200,0.25)'
-  ctx.lineWidth = 1
-  ctx.stroke()
-}
+export const drawDivider = ({ ctx, width, margin }: BuddyCard, y: number) =>
+  drawHorizontalLine(ctx, margin, width - margin, y, { colour: 'rgba(247,230,200,0.25)', lineWidth: 1 })

@@ -29,9 +29,7 @@ const kickerText = { size: 9, height: 19 }
 const titleText = { maxSize: 38, minSize: 22, lineHeight: 0.95, maxLines: 2 }
 const lineText = { maxSize: 11.5, lineHeight: 1.45 }
 const coverSizes = { minRoom: 30, maxRoom: 110, maxHeight: 90, ratio: 0.66 }
-const footer = { height: 70, dividerTop: 6, reviewsTop: 15 }
-const maxReviews = 2
-const reviewGap = 10
+const footer = { height: 70, dividerTop: 6, reviewsTop: 15, maxReviews: 2, reviewGap: 10 }
 const quoteText = { size: 9.5, lineHeight: 1.35, maxLines: 2 }
 const personSizes = { avatar: 18, gap: 5, name: 10, height: 21 }
 const stars = { size: 8, height: 11 }
@@ -46,13 +44,10 @@ const footerHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? footer.heig
 
 async function drawContent(card: BuddyCard, model: ReadTogetherCardModel) {
   const { title, line, cover, quotes } = model
-  const { ctx, palette: { accent }, width, height } = card
-  const contentWidth = width - 2 * margin
+  const { ctx, palette: { accent }, contentWidth, height } = card
 
   let y = card.top + headerGap
-  ctx.textAlign = 'left'
-  ctx.textBaseline = 'top'
-  drawKicker(card, model, y, { margin, size: kickerText.size })
+  drawKicker(card, model, y, kickerText.size)
   y += kickerText.height
   y += drawTitle(card, title, y) + blockGap
 
@@ -67,8 +62,7 @@ async function drawContent(card: BuddyCard, model: ReadTogetherCardModel) {
 }
 
 /** Draws the title on one line, in a smaller size if necessary, or else on two lines. Returns its height. */
-function drawTitle({ ctx, width, palette }: BuddyCard, title: string, top: number): number {
-  const contentWidth = width - 2 * margin
+function drawTitle({ ctx, contentWidth, palette }: BuddyCard, title: string, top: number): number {
   let size = titleText.maxSize
   const fitsOnOneLine = () => measureTextWidth(ctx, title, displayFont(size)) <= contentWidth
   while (size > titleText.minSize && !fitsOnOneLine()) size--
@@ -89,12 +83,11 @@ function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCov
 }
 
 function drawReviews(card: BuddyCard, reviews: readonly FriendReview[], footerTop: number) {
-  const { ctx, width } = card
-  drawDivider(ctx, footerTop + footer.dividerTop, width, margin)
-  const shownReviews = reviews.slice(0, maxReviews)
-  const reviewWidth = (width - 2 * margin - reviewGap) / Math.max(1, shownReviews.length)
+  drawDivider(card, footerTop + footer.dividerTop)
+  const shownReviews = reviews.slice(0, footer.maxReviews)
+  const reviewWidth = (card.contentWidth - footer.reviewGap) / Math.max(1, shownReviews.length)
   shownReviews.forEach((review, i) => {
-    const x = margin + i * (reviewWidth + reviewGap)
+    const x = margin + i * (reviewWidth + footer.reviewGap)
     drawReview(card, review, x, footerTop + footer.reviewsTop, reviewWidth)
   })
 }

@@ -37,8 +37,7 @@ export function wrapRichText(
   return lines.map(withoutTrailingSpace).filter(({ length }) => length > 0).map(joinPieces)
 }
 
-const withoutTrailingSpace = (line: readonly Piece[]) =>
-  line.slice(0, line.findLastIndex(piece => !isSpace(piece)) + 1)
+const withoutTrailingSpace = (line: readonly Piece[]) => line.slice(0, line.findLastIndex(piece => !isSpace(piece)) + 1)
 
 /** Joins neighbouring pieces with the same style, so that right-to-left words keep their order. */
 function joinPieces(line: readonly Piece[]): Piece[] {
@@ -46,9 +45,9 @@ function joinPieces(line: readonly Piece[]): Piece[] {
   for (const piece of line) {
     const previous = joined.at(-1)
     if (previous?.font === piece.font) {
-      joined.pop()
-      joined.push({ ...previous, text: previous.text + piece.text, width: previous.width + piece.width })
-    } else joined.push(piece)
+      previous.text += piece.text
+      previous.width += piece.width
+    } else joined.push({ ...piece })
   }
   return joined
 }
@@ -61,22 +60,13 @@ function measurePieces(ctx: Context, segments: readonly RichTextSegment[], size:
   })
 }
 
-export interface RichTextStyle {
-  width: number
-  size: number
-  /** Relative to the font size. */
-  lineHeight: number
-  boldColour: string
-  maxLines?: number
-}
-
-const defaultMaxLines = 4
+const maxLines = 4
 const minRelativeSize = 0.75
 
 /** Reduces the font size until the whole text fits, but not below a minimum. */
 export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, fullSize: number) {
   let size = fullSize
-  const isTooLong = () => wrapRichText(ctx, segments, width, size).length > defaultMaxLines
+  const isTooLong = () => wrapRichText(ctx, segments, width, size).length > maxLines
   while (size > minRelativeSize * fullSize && isTooLong()) size -= 0.25
   return size
 }
@@ -99,10 +89,10 @@ function removeLastWord(words: string[]) {
   while (words.length > 1 && !endsWithLetter.test(words.at(-1) ?? ''))
 }
 
-/** Draws a text with bold parts, and returns its height. */
+/** Draws a text with bold parts, and returns its height. The line height is relative to the font size. */
 export function drawRichText(
   ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,
-  { width, size, lineHeight, boldColour, maxLines = defaultMaxLines }: RichTextStyle,
+  { width, size, lineHeight, boldColour }: { width: number, size: number, lineHeight: number, boldColour: string },
 ): number {
   const lines = wrapRichText(ctx, segments, width, size).slice(0, maxLines)
   ctx.textAlign = 'left'

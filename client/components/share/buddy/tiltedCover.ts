@@ -55,22 +55,19 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, box: CoverBo
   ctx.strokeRect(x + borderMargin, y + borderMargin, width - 2 * borderMargin, height - 2 * borderMargin)
 
   const [centreX, centreY] = [x + width / 2, y + height / 2]
-  const titleY = centreY - 0.12 * height
-  const authorY = centreY + 0.32 * height
   const authorStyle = { font: textFont(0.07 * width, 600), colour: creamText }
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  drawPlainTitle(ctx, title, centreX, titleY, width)
-  if (author) drawStyledText(ctx, author, centreX, authorY, authorStyle)
+  drawPlainTitle(ctx, title, centreX, centreY - 0.12 * height, width)
+  if (author) drawStyledText(ctx, author, centreX, centreY + 0.32 * height, authorStyle)
 }
 
 function drawPlainTitle(ctx: Context, title: string, centreX: number, centreY: number, coverWidth: number) {
   const fontSize = 0.15 * coverWidth
   const lineHeight = 1.05 * fontSize
-  const [maxWidth, maxLines] = [0.72 * coverWidth, 4]
   const font = displayFont(fontSize)
   ctx.font = font
-  const lines = wrapTextLines(ctx, title, maxWidth).slice(0, maxLines)
+  const lines = wrapTextLines(ctx, title, 0.72 * coverWidth).slice(0, 4)
   const middleIndex = (lines.length - 1) / 2
   lines.forEach((line, i) => {
     drawStyledText(ctx, line, centreX, centreY + (i - middleIndex) * lineHeight, { font, colour: creamText })

@@ -15,12 +15,6 @@ interface Favourite {
   rating: number | null
 }
 
-/** Text about the longest book, and the title within it. */
-interface LongestBook {
-  text: string
-  title: string
-}
-
 export interface YearTogetherCardModel extends BuddyCardModel {
   /** Number of books, shown in a large font. */
   count: string
@@ -29,7 +23,8 @@ export interface YearTogetherCardModel extends BuddyCardModel {
   /** Only the first five are shown. */
   covers: CardCover[]
   favourite: Favourite | null
-  longest: LongestBook | null
+  /** Text about the longest book, and the title within it. */
+  longest: { text: string, title: string } | null
 }
 
 // Sizes in points.
@@ -56,14 +51,11 @@ const footerHeight = ({ favourite, longest }: YearTogetherCardModel) => favourit
 
 async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
   const { line: summary, covers } = model
-  const { ctx, palette: { accent }, width, height } = card
+  const { ctx, palette: { accent }, contentWidth, height } = card
   const footerTop = height - margin - footerHeight(model)
-  const contentWidth = width - 2 * margin
 
   let y = card.top + headerGap
-  ctx.textAlign = 'left'
-  ctx.textBaseline = 'top'
-  drawKicker(card, model, y, { margin, size: kickerText.size })
+  drawKicker(card, model, y, kickerText.size)
   y += kickerText.height
 
   drawCountWithUnit(card, model, y)
@@ -75,54 +67,47 @@ async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
 
   const coversRoom = Math.min(fan.maxRoom, footerTop - blockGap - y)
   if (coversRoom > fan.minRoom) await drawFan(card, covers.slice(0, fan.maxCovers), y, coversRoom)
-  const hasFooter = footerHeight(model) > 0
-  if (hasFooter) drawFooter(card, model, footerTop + 4)
+  if (footerHeight(model) > 0) drawFooter(card, model, footerTop + 4)
 }
 
-function drawCountWithUnit(
-  { ctx, palette: { accent }, width }: BuddyCard, { count, unit }: YearTogetherCardModel, top: number,
-) {
+function drawCountWithUnit(card: BuddyCard, { count, unit }: YearTogetherCardModel, top: number) {
+  const { ctx, palette, contentWidth } = card
   ctx.textBaseline = 'alphabetic'
   // Compensate for the space at the left of large figures.
   const countLeft = margin - 2
-  const countStyle = { size: countText.size, colour: accent }
-  drawFittedFigure(ctx, count, countLeft, top + countText.baseline, width - 2 * margin, countStyle)
+  const countStyle = { size: countText.size, colour: palette.accent }
+  drawFittedFigure(ctx, count, countLeft, top + countText.baseline, contentWidth, countStyle)
   const unitBaseline = top + countText.height + unitText.baseline
   drawStyledText(ctx, unit, margin, unitBaseline, { font: displayFont(unitText.size), colour: '#FFFFFF' })
 }
 
 /** Draws covers like a fan of cards, with the middle one highest. */
-async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
+async function drawFan(card: BuddyCard, covers: readonly CardCover[], top: number, room: number) {
   const height = Math.min(room - 2 * fan.padding, coverSizes.maxHeight)
   const width = coverSizes.ratio * height
   const lastIndex = covers.length - 1
-  const availableDistance = (cardWidth - 2 * margin - width) / Math.max(1, lastIndex)
+  const availableDistance = (card.contentWidth - width) / Math.max(1, lastIndex)
   const distance = Math.min(fan.maxDistance, availableDistance)
-  const left = (cardWidth - (width + distance * lastIndex)) / 2
+  const left = (card.width - (width + distance * lastIndex)) / 2
   const middleIndex = lastIndex / 2
   for (const [i, cover] of covers.entries()) {
     const stepsFromMiddle = i - middleIndex
     const x = left + i * distance
     const y = top + fan.padding + Math.abs(stepsFromMiddle) * fan.drop
     const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxDegrees
-    await drawTiltedCover(ctx, cover, { x, y, width, height, angle, blur: coverSizes.shadowBlur }, palette)
+    await drawTiltedCover(card.ctx, cover, { x, y, width, height, angle, blur: coverSizes.shadowBlur }, card.palette)
   }
 }
 
-function drawFooter(card: BuddyCard, model: YearTogetherCardModel, top: number) {
-  const { favourite: favouriteBook, longest: longestBook } = model
-  const { ctx, width } = card
-  drawDivider(ctx, top, width, margin)
-  ctx.textAlign = 'left'
-  ctx.textBaseline = 'top'
+function drawFooter(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, top: number) {
+  drawDivider(card, top)
   const firstLineY = top + 7
   const secondLineY = firstLineY + footerFont.lineHeight
-  if (favouriteBook) drawFavouriteBook(card, favouriteBook, firstLineY)
-  if (longestBook) drawLongestBook(card, longestBook, favouriteBook ? secondLineY : firstLineY)
+  if (favourite) drawFavouriteBook(card, favourite, firstLineY)
+  if (longest) drawLongestBook(card, longest.text, longest.title, favourite ? secondLineY : firstLineY)
 }
 
-function drawLongestBook({ ctx, width }: BuddyCard, { text, title }: LongestBook, y: number) {
-  const contentWidth = width - 2 * margin
+function drawLongestBook({ ctx, contentWidth }: BuddyCard, text: string, title: string, y: number) {
   const fontOf = (size: number) => textFont(size, 500)
   const size = Math.max(footerFont.minSize, fittingFontSize(ctx, [text], contentWidth, footerFont.size, fontOf))
   ctx.font = fontOf(size)
@@ -131,11 +116,16 @@ function drawLongestBook({ ctx, width }: BuddyCard, { text, title }: LongestBook
 }
 
 /** Draws the label, title and rating in one line. For long titles, the font shrinks before the title is shortened. */
-function drawFavouriteBook({ ctx, width, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
+function drawFavouriteBook({ ctx, contentWidth, palette: { accent } }: BuddyCard, favourite: Favourite, y: number) {
   const { label, title, rating } = favourite
-  const contentWidth = width - 2 * margin
-  const size = favouriteSizeFor(ctx, favourite, contentWidth)
-  const widths = measureFavourite(ctx, favourite, size)
+  let { size } = footerFont
+  let widths = measureFavourite(ctx, favourite, size)
+  const isTooWide = () => widths.label + widths.title + widths.stars > contentWidth
+  while (size > footerFont.minSize && isTooWide()) {
+    size -= 0.5
+    widths = measureFavourite(ctx, favourite, size)
+  }
+
   const titleX = margin + widths.label
   const titleRoom = contentWidth - widths.label - widths.stars
   drawStyledText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
@@ -144,16 +134,6 @@ function drawFavouriteBook({ ctx, width, palette: { accent } }: BuddyCard, favou
   const titleEnd = titleX + Math.min(widths.title, titleRoom)
   const starSize = size / footerFont.size * stars.size
   drawStarRow(ctx, rating, titleEnd + 4, y + 1, starSize, accent)
-}
-
-function favouriteSizeFor(ctx: Context, favourite: Favourite, maxWidth: number): number {
-  let { size } = footerFont
-  const isTooWide = () => {
-    const { label, title, stars } = measureFavourite(ctx, favourite, size)
-    return label + title + stars > maxWidth
-  }
-  while (size > footerFont.minSize && isTooWide()) size -= 0.5
-  return size
 }
 
 const measureFavourite = (ctx: Context, { label, title, rating }: Favourite, size: number) => ({

@@ -31,6 +31,7 @@ export const drawBadgeCard = (
 const discRingWidth = 6
 const relativeBadgeSize = 116 / 136
 const kickerLayout = { font: textFont(16.5, 600), baseline: 14, height: 22 }
+const maxTitleSizes = { tall: 48, middle: 40, short: 34 }
 const titleLayout = { maxWidth: 320, baseline: 0.85, lineHeight: 1.05 }
 const factLayout = { font: textFont(19.5), maxWidth: 312, maxLines: 2, baseline: 21, lineHeight: 24 }
 const dateLayout = { height: 52, dateBaseline: 32, dateSize: 27, captionBaseline: 54 }
@@ -43,7 +44,7 @@ async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContex
   const { discSize, titleSize, factLines, levelSteps, gap } = calculateLayout(ctx, model, height)
 
   let y = contentTop + gap
-  await drawBadgeOnDisc(ctx, model, y, discSize, palette)
+  await drawBadgeOnDisc(ctx, model, y, discSize, hexToRgba(palette.accent, 0.25))
   y += discSize + 2 * discRingWidth + gap
 
   if (model.kicker) {
@@ -73,7 +74,7 @@ function calculateLayout(ctx: Context, model: BadgeCardModel, height: number) {
   ctx.font = factLayout.font
   const factLines = fitTextLines(ctx, fact ?? '', factLayout.maxLines, factLayout.maxWidth)
   const discSize = discSizeFor(shape, showsLadder, factLines.length)
-  const titleSize = titleSizeFor(ctx, title, shape)
+  const titleSize = titleSizeFor(ctx, title, maxTitleSizes[shape])
 
   const kickerHeight = kicker ? kickerLayout.height : 0
   const textHeight = kickerHeight + titleLayout.lineHeight * titleSize + factsHeight(factLines)
@@ -83,36 +84,30 @@ function calculateLayout(ctx: Context, model: BadgeCardModel, height: number) {
   return { discSize, titleSize, factLines, levelSteps: showsLadder ? levelSteps : [], gap }
 }
 
-type CardShape = ReturnType<typeof cardShape>
-
-function discSizeFor(shape: CardShape, hasLadder: boolean, factLineCount: number): number {
+function discSizeFor(shape: ReturnType<typeof cardShape>, hasLadder: boolean, factLineCount: number): number {
   if (shape === 'tall') return 204
   if (shape === 'middle') return hasLadder ? 112 : 150
   return factLineCount === 2 ? 84 : 104
 }
 
-function titleSizeFor(ctx: Context, title: string, shape: CardShape): number {
-  const maxSize = { tall: 48, middle: 40, short: 34 }[shape]
+function titleSizeFor(ctx: Context, title: string, maxSize: number): number {
   ctx.font = displayFont(maxSize)
-  const fullWidth = ctx.measureText(title).width
-  const sizeThatFits = maxSize * 310 / fullWidth
+  const sizeThatFits = maxSize * 310 / ctx.measureText(title).width
   return Math.max(0.6 * maxSize, Math.min(maxSize, sizeThatFits))
 }
 
 const factsHeight = (lines: string[]) => lines.length ? factLayout.lineHeight * lines.length + 2 : 0
 
-async function drawBadgeOnDisc(
-  ctx: Context, { badge, all: showsAllLevels }: BadgeCardModel, top: number, size: number, { accent }: ShareThemeColors,
-) {
+async function drawBadgeOnDisc(ctx: Context, model: BadgeCardModel, top: number, size: number, ringColour: string) {
   const radius = size / 2
   const middle = top + discRingWidth + radius
-  fillDisc(ctx, centreX, middle, radius + discRingWidth, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centreX, middle, radius + discRingWidth, ringColour)
   fillDisc(ctx, centreX, middle, radius, badgeDiscColor)
 
   const badgeSize = relativeBadgeSize * size
   const pixelsPerUnit = ctx.getTransform().a
   const doublePixelSize = Math.round(2 * badgeSize * pixelsPerUnit)
-  const picture = await svgToImage(badgeSvg(badge, doublePixelSize, { gold: true, unreached: showsAllLevels }))
+  const picture = await svgToImage(badgeSvg(model.badge, doublePixelSize, { gold: true, unreached: model.all }))
   ctx.drawImage(picture, centreX - badgeSize / 2, middle - badgeSize / 2, badgeSize, badgeSize)
 }
 

@@ -1,4 +1,4 @@
-import { fillDisc, hexToRgba, type Context } from '../engine/canvas'
+import { drawHorizontalLine, fillDisc, hexToRgba, type Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
 import { fittingFontSize, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
@@ -36,7 +36,8 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
   const dates = steps.flatMap(({ date }) => date ?? [])
   const dateFont = textFont(fittingFontSize(ctx, dates, textWidth, dateLayout.maxSize, textFont))
 
-  drawLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, palette)
+  const lineStyle = { colour: hexToRgba(palette.accent, 0.35), lineWidth: ruleWidth(ctx) }
+  drawHorizontalLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, lineStyle)
   steps.forEach((step, i) => {
     const x = centreOf(i)
     ctx.save()
@@ -49,15 +50,6 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
     if (step.date) drawStyledText(ctx, step.date, x, y + dateLayout.baseline, dateStyle)
     ctx.restore()
   })
-}
-
-function drawLine(ctx: Context, fromX: number, toX: number, y: number, { accent }: ShareThemeColors) {
-  ctx.beginPath()
-  ctx.moveTo(fromX, y)
-  ctx.lineTo(toX, y)
-  ctx.strokeStyle = hexToRgba(accent, 0.35)
-  ctx.lineWidth = ruleWidth(ctx)
-  ctx.stroke()
 }
 
 function drawDot(ctx: Context, { newest, reached }: BadgeLadderStep, x: number, y: number, palette: ShareThemeColors) {

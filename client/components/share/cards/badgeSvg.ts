@@ -35,10 +35,8 @@ export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOpt
 
 const isIcon = (name: string): name is IconName => Object.hasOwn(iconPaths, name)
 
-function ringsSvg(
-  { levels: levelCount, level: reachedLevel }: BadgePicture,
-  { gold: hasGoldRing = false, unreached: showsAllLevels = true }: BadgeSvgOptions,
-): string {
+function ringsSvg({ levels: levelCount, level: reachedLevel }: BadgePicture, options: BadgeSvgOptions): string {
+  const { gold: hasGoldRing = false, unreached: showsAllLevels = true } = options
   const ringCount = showsAllLevels ? levelCount : Math.min(reachedLevel, levelCount)
   return Array.from({ length: ringCount }, (_, index) => {
     const level = index + 1

@@ -23,9 +23,7 @@ export interface FinishedCardModel {
   figures: CardFigure[]
 }
 
-export const drawFinishedCard = (
-  model: FinishedCardModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-): Promise<HTMLCanvasElement> =>
+export const drawFinishedCard = (model: FinishedCardModel, format: ShareFormat, theme: ShareThemeId, scale: number) =>
   renderShareCard({ format, theme, scale, label: model.label, draw: card => drawContent(card, model) })
 
 const sizesByShape = {
@@ -33,7 +31,6 @@ const sizesByShape = {
   middle: { cover: 92, title: 36, maxTitleLines: 2, quote: 20, maxQuoteLines: 2 },
   short: { cover: 66, title: 30, maxTitleLines: 1, quote: 20, maxQuoteLines: 1 },
 }
-type Sizes = typeof sizesByShape[keyof typeof sizesByShape]
 const textWidth = 312
 const quoteWidth = 300
 const coverRatio = 1.5
@@ -83,43 +80,29 @@ async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContex
 
 function calculateLayout(ctx: Context, model: FinishedCardModel, height: number) {
   const sizes = sizesByShape[cardShape(height)]
-  const { title, quote } = wrapTexts(ctx, model, sizes)
+  const titleStyle = { font: displayFont(sizes.title), size: sizes.title, lineHeight: 1.05, baseline: 0.85 }
+  const title = wrapText(ctx, model.book.title, sizes.maxTitleLines, textWidth, titleStyle)
+  const quoteFont = displayFont(sizes.quote, 'italic 500')
+  const quoteStyle = { font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 }
+  const quoteText = model.quote ? `“${model.quote}”` : ''
+  const quote = wrapText(ctx, quoteText, sizes.maxQuoteLines, quoteWidth, quoteStyle)
+
   const ratingHeight = model.rating === null ? 0 : stars.height
   const bookHeight = blockHeight(title) + spaceBelowTitle + authorText.height + ratingHeight
   const figuresHeight = model.figures.length ? figuresRow.height : 0
   const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(textHeight => textHeight > 0)
-  const coverWidth = reduceCoverToFit(sizes.cover, textHeights, height)
-  const gap = Math.min(maxGap, gapBetweenBlocks(coverWidth, textHeights, height))
-  return { title, quote, coverWidth, gap }
+  const gapBesideCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
+
+  // Reduce the cover if a long title and a quote would leave too little space between the blocks.
+  const gapCount = textHeights.length + 2
+  const missingHeight = gapCount * Math.max(0, minGap - gapBesideCover(sizes.cover))
+  const coverWidth = sizes.cover - missingHeight / coverRatio
+  return { title, quote, coverWidth, gap: Math.min(maxGap, gapBesideCover(coverWidth)) }
 }
 
-const gapBetweenBlocks = (coverWidth: number, textHeights: readonly number[], height: number) =>
-  evenGap([coverRatio * coverWidth, ...textHeights], height)
-
-/** Reduces the width of the cover if a long title and a quote would leave too little space between the blocks. */
-function reduceCoverToFit(coverWidth: number, textHeights: readonly number[], height: number): number {
-  const blockCount = textHeights.length + 1
-  const gapCount = blockCount + 1
-  const missingGap = Math.max(0, minGap - gapBetweenBlocks(coverWidth, textHeights, height))
-  const missingHeight = missingGap * gapCount
-  return coverWidth - missingHeight / coverRatio
-}
-
-function wrapTexts(
-  ctx: Context, { book, quote }: FinishedCardModel, sizes: Sizes,
-): Record<'title' | 'quote', TextBlock> {
-  const titleFont = displayFont(sizes.title)
-  ctx.font = titleFont
-  const titleLines = fitTextLines(ctx, book.title, sizes.maxTitleLines, textWidth)
-
-  const quoteFont = displayFont(sizes.quote, 'italic 500')
-  ctx.font = quoteFont
-  const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, sizes.maxQuoteLines, quoteWidth) : []
-
-  return {
-    title: { lines: titleLines, font: titleFont, size: sizes.title, lineHeight: 1.05, baseline: 0.85 },
-    quote: { lines: quoteLines, font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 },
-  }
+function wrapText(ctx: Context, text: string, maxLines: number, width: number, style: Omit<TextBlock, 'lines'>) {
+  ctx.font = style.font
+  return { ...style, lines: fitTextLines(ctx, text, maxLines, width) }
 }
 
 function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: string) {
@@ -137,7 +120,6 @@ function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, 
   figures.forEach(({ value, label }, i) => {
     const columnCentre = centreX - textWidth / 2 + columnWidth * (i + 0.5)
     const figure = { text: value, y: top + figuresRow.valueBaseline, size }
-    const caption = { text: label, y: top + figuresRow.captionBaseline }
-    drawFigureWithCaption(ctx, palette, columnCentre, figure, caption)
+    drawFigureWithCaption(ctx, palette, columnCentre, figure, { text: label, y: top + figuresRow.captionBaseline })
   })
 }

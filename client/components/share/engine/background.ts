@@ -11,16 +11,8 @@ export interface ExclusionBox {
   h: number
 }
 
-interface Ornament {
-  /** In percent of the width and height. */
-  x: number
-  y: number
-  /** In design units. */
-  size: number
-  alpha: number
-}
-
-const ornaments = (rows: readonly (readonly [x: number, y: number, size: number, alpha: number])[]): Ornament[] =>
+/** Positions are in percent of the width and height, sizes in design units. */
+const ornaments = (rows: readonly (readonly [x: number, y: number, size: number, alpha: number])[]) =>
   rows.map(([x, y, size, alpha]) => ({ x, y, size, alpha }))
 
 export const shareSparkles = ornaments([
@@ -44,7 +36,12 @@ export function paintThemeBackground(
   paintEveningSky(ctx, width, height, colours)
   paintSparkles(ctx, width, height, colours.accent, boxes, { scale: ornamentScale * pixelsPerUnit })
   paintDots(ctx, width, height, colours.accent, boxes)
-  strokeFrame(ctx, width, height, colours.accent)
+
+  const [frameWidth, frameHeight] = [width - pixelsPerUnit, height - pixelsPerUnit]
+  roundedRectPath(ctx, pixelsPerUnit / 2, pixelsPerUnit / 2, frameWidth, frameHeight, 12 * pixelsPerUnit)
+  ctx.strokeStyle = hexToRgba(colours.accent, 0.3)
+  ctx.lineWidth = Math.max(1, pixelsPerUnit)
+  ctx.stroke()
   ctx.restore()
 }
 
@@ -56,14 +53,6 @@ function paintDots(ctx: Context, width: number, height: number, colour: Colour, 
     if (!isClearOfBoxes(boxes, x, y, 12 * pixelsPerUnit, 3 * pixelsPerUnit)) continue
     fillDisc(ctx, x, y, ornamentScale * dot.size * pixelsPerUnit / 2, hexToRgba(colour, dot.alpha))
   }
-}
-
-function strokeFrame(ctx: Context, width: number, height: number, colour: Colour) {
-  const lineWidth = width / designWidth
-  roundedRectPath(ctx, lineWidth / 2, lineWidth / 2, width - lineWidth, height - lineWidth, 12 * lineWidth)
-  ctx.strokeStyle = hexToRgba(colour, 0.3)
-  ctx.lineWidth = Math.max(1, lineWidth)
-  ctx.stroke()
 }
 
 /** Paints the sparkles that don't touch a box. `anchor` says which point of a sparkle is at its coordinates. */
@@ -124,15 +113,11 @@ function createAngledGradient(ctx: Context, width: number, height: number, degre
   return ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
 }
 
-/** A glow. Its position is relative to width and height, and its reach to the diagonal. */
-interface Glow {
-  x: number
-  y: number
-  reach: number
-  alpha: number
-}
-
-function paintGlow(ctx: Context, width: number, height: number, colour: Colour, { x, y, reach, alpha }: Glow) {
+/** Paints a glow. Its position is relative to width and height, and its reach to the diagonal. */
+function paintGlow(
+  ctx: Context, width: number, height: number, colour: Colour,
+  { x, y, reach, alpha }: { x: number, y: number, reach: number, alpha: number },
+) {
   const radius = reach * 0.7 * Math.hypot(width, height)
   const glow = ctx.createRadialGradient(x * width, y * height, 0, x * width, y * height, radius)
   glow.addColorStop(0, hexToRgba(colour, alpha))

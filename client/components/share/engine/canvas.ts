@@ -4,12 +4,7 @@ import { svgUrl } from '@/utils/browser/svgUrl'
 
 export type Context = CanvasRenderingContext2D
 
-export interface ShareCanvas {
-  canvas: HTMLCanvasElement
-  ctx: Context
-}
-
-export function createShareCanvas(width: number, height: number): ShareCanvas {
+export function createShareCanvas(width: number, height: number) {
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
@@ -58,6 +53,17 @@ export function fillDisc(ctx: Context, x: number, y: number, radius: number, col
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   ctx.fillStyle = colour
   ctx.fill()
+}
+
+export function drawHorizontalLine(
+  ctx: Context, fromX: number, toX: number, y: number, { colour, lineWidth }: { colour: string, lineWidth: number },
+) {
+  ctx.beginPath()
+  ctx.moveTo(fromX, y)
+  ctx.lineTo(toX, y)
+  ctx.strokeStyle = colour
+  ctx.lineWidth = lineWidth
+  ctx.stroke()
 }
 
 /** Adds a shadow to everything drawn next. Shadows ignore the scale of the canvas, so it is applied here. */

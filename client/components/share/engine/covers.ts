@@ -12,10 +12,7 @@ readerChanged.on(() => imageRequests.clear())
 export async function loadCoverImage(url: string): Promise<HTMLImageElement | null> {
   const sizedUrl = sizedCoverUrl(url, coverPixels)
   if (!sizedUrl) return null
-  const earlierRequest = imageRequests.get(sizedUrl)
-  if (earlierRequest) return earlierRequest
-
-  const request = requestCover(sizedUrl)
+  const request = imageRequests.get(sizedUrl) ?? requestCover(sizedUrl)
   imageRequests.set(sizedUrl, request)
   return request
 }
@@ -39,17 +36,11 @@ export interface ShareCoverBook {
   coverUrl?: string | null
 }
 
-export interface CoverOptions {
-  /** In degrees. */
-  rotate?: number
-  radius?: number
-  shadow?: boolean
-}
-
 export async function drawBookCover(
   ctx: Context, { title, author, coverUrl }: ShareCoverBook, x: number, y: number, width: number,
-  { rotate: degrees = 0, radius = 0.06 * width, shadow: hasShadow }: CoverOptions = {},
+  options: { rotate?: number, radius?: number, shadow?: boolean } = {},
 ) {
+  const { rotate: degrees = 0, radius = 0.06 * width, shadow: hasShadow } = options
   const height = 1.5 * width
   const loadedCover = coverUrl ? await loadCoverImage(coverUrl) : null
   const picture = loadedCover ?? await svgToImage(shareCoverSvg(title, author))

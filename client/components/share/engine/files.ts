@@ -1,9 +1,7 @@
 import { isShareCancelled, nativeShareFile } from '@/core/phone/sharing'
 
 /** Opens the share sheet with an image, or downloads the image if the browser can't share it. */
-export async function shareImageFile(
-  png: Blob, name: string, title: string,
-): Promise<'shared' | 'cancelled' | 'downloaded'> {
+export async function shareImageFile(png: Blob, name: string, title: string) {
   const shared = await nativeShareFile(png, name, title) ?? await shareInBrowser(png, name, title)
   if (shared) return shared
   download(png, name)

@@ -49,13 +49,11 @@ export async function renderShareCard(
   const palette = shareThemes[theme]
   const pixelsPerUnit = pixelWidth / designWidth
   const toPixels = (units: number) => units * pixelsPerUnit
-  const heightInUnits = pixelHeight / pixelsPerUnit
   const drawContext: CardDrawContext = {
-    ctx, format, theme, palette, w: pixelWidth, h: pixelHeight, u: toPixels, height: heightInUnits,
+    ctx, format, theme, palette, w: pixelWidth, h: pixelHeight, u: toPixels, height: pixelHeight / pixelsPerUnit,
     keepFree: (...box) => { starFreeBoxes.push(boxInPixels(ctx, ...box)) },
   }
-  const logoBox = await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
-  starFreeBoxes.push(logoBox)
+  await (logo === 'top' ? drawTopLogo(drawContext, label) : drawBottomLogo(drawContext))
 
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
@@ -66,28 +64,25 @@ export async function renderShareCard(
   return card.canvas
 }
 
-async function drawTopLogo(card: CardDrawContext, label?: string): Promise<ExclusionBox> {
-  const { ctx, w: width, u: toPixels, palette } = card
+async function drawTopLogo({ ctx, w: width, u: toPixels, palette, keepFree }: CardDrawContext, label?: string) {
   const margin = toPixels(16)
   const logoSize = toPixels(26)
   await drawCardLogo(ctx, margin, margin, logoSize, palette.accent)
   if (label) {
-    const logoMiddle = margin + logoSize / 2
     const labelStyle = { font: textFont(toPixels(11), 600), colour: palette.accent }
     ctx.textAlign = 'right'
     ctx.textBaseline = 'middle'
-    drawStyledText(ctx, label, width - margin, logoMiddle, labelStyle)
+    drawStyledText(ctx, label, width - margin, margin + logoSize / 2, labelStyle)
   }
-  return { x: margin, y: margin, w: logoSize, h: logoSize }
+  keepFree(margin, margin, logoSize, logoSize)
 }
 
-async function drawBottomLogo(card: CardDrawContext): Promise<ExclusionBox> {
-  const { ctx, w: width, h: height, u: toPixels, palette } = card
+async function drawBottomLogo({ ctx, w: width, h: height, u: toPixels, palette, keepFree }: CardDrawContext) {
   const logoSize = toPixels(32)
   ctx.font = displayFont(cardWordmark.size(logoSize))
   const widthWithWordmark = cardWordmark.offset * logoSize + ctx.measureText(cardWordmark.text).width
   const x = (width - widthWithWordmark) / 2
   const y = height - toPixels(24) - logoSize
   await drawCardLogo(ctx, x, y, logoSize, palette.light)
-  return { x, y, w: logoSize, h: logoSize }
+  keepFree(x, y, logoSize, logoSize)
 }

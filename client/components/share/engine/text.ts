@@ -42,32 +42,19 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   return isolateBidi(`${characters.join('').trimEnd()}…`)
 }
 
-interface ShortName {
-  name: string
-  characters: string[]
-  isShortened: boolean
-}
-
 /** Shortens the names in a text until it fits, the longest first, but not the rest of the text. */
 export function shortenNames(ctx: Context, text: string, names: readonly string[], width: number): string {
-  const shortNames = names.map((name): ShortName => ({ name, characters: charactersOf(name), isShortened: false }))
+  const shortNames = names.map(name => ({ name, shortName: name, characters: charactersOf(name) }))
   let shortText = text
   while (ctx.measureText(shortText).width > width) {
     const [longest] = [...shortNames].sort((a, b) => b.characters.length - a.characters.length)
     if (!longest || longest.characters.length <= 1) break
     longest.characters.pop()
-    longest.isShortened = true
-    shortText = replaceNames(text, shortNames.filter(({ isShortened }) => isShortened))
+    longest.shortName = `${longest.characters.join('').trimEnd()}…`
+    shortText = text
+    for (const { name, shortName } of shortNames) shortText = shortText.replace(name, () => shortName)
   }
   return ellipsizeText(ctx, shortText, width)
-}
-
-function replaceNames(text: string, shortNames: readonly ShortName[]): string {
-  let shortText = text
-  for (const { name, characters } of shortNames) {
-    shortText = shortText.replace(name, () => `${characters.join('').trimEnd()}…`)
-  }
-  return shortText
 }
 
 /** Wraps a text to a maximum number of lines, and shortens the last one and overlong words. */

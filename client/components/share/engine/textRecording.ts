@@ -20,8 +20,10 @@ export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   const originalFillText = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)
+    const size = fontSize(ctx.font)
     const left = x - width * fractionLeftOfAnchor(ctx.textAlign)
-    boxes.push(textBox(ctx, left, y, width))
+    const top = y - fractionAboveAnchor[ctx.textBaseline] * size
+    boxes.push(boxInPixels(ctx, left, top, width, 1.05 * size))
     originalFillText(text, x, y, ...maxWidth)
   }
 }
@@ -76,12 +78,6 @@ function fractionLeftOfAnchor(align: CanvasTextAlign): number {
 /** Distance from the top of a text to its y coordinate, relative to the font size. */
 const fractionAboveAnchor: Record<CanvasTextBaseline, number> = {
   top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
-}
-
-function textBox(ctx: Context, left: number, y: number, width: number): ExclusionBox {
-  const size = fontSize(ctx.font)
-  const top = y - fractionAboveAnchor[ctx.textBaseline] * size
-  return boxInPixels(ctx, left, top, width, 1.05 * size)
 }
 
 /** Converts an area to pixels, regardless of the scale of the context. */

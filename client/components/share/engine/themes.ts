@@ -40,8 +40,7 @@ export const shareThemes: Record<ShareThemeId, ShareThemeColors> = {
 /** Text colour for images whose palette has none. */
 export const creamText = '#F7E6C8'
 
-export const isShareTheme = (value: unknown): value is ShareThemeId =>
-  (skins as readonly unknown[]).includes(value)
+export const isShareTheme = (value: unknown): value is ShareThemeId => (skins as readonly unknown[]).includes(value)
 
 export function shareThemePalette(theme: ShareThemeId): SharePalette {
   const { from, mid, to, accent } = shareThemes[theme]
@@ -55,9 +54,6 @@ export function themeCssBackground(theme: ShareThemeId): string {
   const { from, mid, to, accent } = shareThemes[theme]
   const glow = (position: string, alpha: number, radiusPercent: number) =>
     `radial-gradient(circle at ${position}, ${hexToRgba(accent, alpha)}, ${hexToRgba(accent, 0)} ${radiusPercent}%)`
-  return [
-    glow('85% 8%', 0.28, 42),
-    glow('10% 92%', 0.16, 38),
-    `linear-gradient(165deg, ${from} 0%, ${mid} 52%, ${to} 100%)`,
-  ].join(', ')
+  const sky = `linear-gradient(165deg, ${from} 0%, ${mid} 52%, ${to} 100%)`
+  return [glow('85% 8%', 0.28, 42), glow('10% 92%', 0.16, 38), sky].join(', ')
 }
