@@ -15,13 +15,6 @@ const matchingIntervalMs = 1000
 /** Also used while the server is unreachable. */
 const retryIntervalMs = 5000
 
-/** What the server has done since the reader's books were loaded. */
-interface ImportChanges {
-  hasFinishedRetry: boolean
-  /** Books that the server has added by itself after a retry. */
-  addedCount: number
-}
-
 const isMatching = (job: ImportJob) => job.status === 'matching'
 const hasPendingRetry = (job: ImportJob) => job.status === 'retrying'
 
@@ -98,28 +91,22 @@ export function useImports() {
         await reloadJobs(openJobs, changes, isPolling)
         isOffline = false
         if (!isPolling()) return
-        const isReloading = reloadAfterChanges(changes)
-        if (isReloading) return
+        if (changes.addedCount > 0) showAddedToast(changes.addedCount)
+        const haveBooksChanged = changes.hasFinishedRetry || changes.addedCount > 0
+        if (haveBooksChanged) return void refetchNeeded.trigger() // This also reloads and polls the jobs.
       } catch (error) {
         if (!isPolling()) return
-        const isReplacedOnOtherDevice = isNotFound(error)
-        if (isReplacedOnOtherDevice) return void load()
+        if (isNotFound(error)) return void load() // The file was replaced on another device.
         if (isReaderWaiting && !isOffline) ui.apiError(error)
         isOffline = true
       }
     }
   }
 
-  /** Reloads everything if the server has added books or finished a retry. Returns whether it has. */
-  function reloadAfterChanges({ hasFinishedRetry, addedCount }: ImportChanges) {
-    if (addedCount > 0) showAddedToast(addedCount)
-    const haveBooksChanged = hasFinishedRetry || addedCount > 0
-    if (haveBooksChanged) void refetchNeeded.trigger() // This also reloads and polls the jobs.
-    return haveBooksChanged
-  }
-
   /** Adds what the server has done meanwhile to `changes`, which must outlast a request that fails. */
-  async function reloadJobs(openJobs: ImportJob[], changes: ImportChanges, isPolling: () => boolean) {
+  async function reloadJobs(
+    openJobs: ImportJob[], changes: { hasFinishedRetry: boolean, addedCount: number }, isPolling: () => boolean,
+  ) {
     for (const previousJob of openJobs) {
       if (!isPolling()) return
       const job = await call('GET /imports/:id', { params: { id: previousJob.id } })
@@ -133,15 +120,6 @@ export function useImports() {
 
   /** Import that may have been added, although no response has arrived. */
   let unconfirmedJob: ImportJob | null = null
-
-  async function commitOrMarkUnconfirmed(job: ImportJob): Promise<number> {
-    try {
-      return await commitJob(job)
-    } catch (error) {
-      if (isNetworkError(error)) unconfirmedJob = job
-      throw error
-    }
-  }
 
   /** Reports an unconfirmed import as added if the server no longer lists it. */
   function reportUnconfirmedJob(storedJobs: ImportJob[]) {
@@ -203,7 +181,10 @@ export function useImports() {
       let count = 0
       const committableJobs = jobs.value.filter(job => job.status === 'ready' || hasPendingRetry(job))
       for (const job of committableJobs) {
-        count += await commitOrMarkUnconfirmed(job)
+        count += await commitJob(job).catch(error => {
+          if (isNetworkError(error)) unconfirmedJob = job
+          throw error
+        })
         committedIds.push(job.id)
       }
       return count
