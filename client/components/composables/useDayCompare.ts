@@ -26,10 +26,7 @@ export function useDayCompare(today: () => Day, initialChoice: DayChoice, handle
   const loadBoth = () => Promise.all([today(), comparedDay.value].map(day => recaps.load(day, today())))
   const loadOrReportError = () => loadBoth().catch(handleError)
   watch(choice, loadOrReportError, { immediate: true })
-  useAutoRefetch(() => {
-    const isRefresh = bothRecaps.value !== null
-    return isRefresh ? loadBoth() : loadOrReportError()
-  })
+  useAutoRefetch(() => bothRecaps.value ? loadBoth() : loadOrReportError())
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },
@@ -53,10 +50,9 @@ function useCompareRows(bothRecaps: Ref<[RecapDay, RecapDay] | null>) {
 
   return computed(() => figures.map(key => {
     const [countToday = 0, countBefore = 0] = bothRecaps.value?.map(recap => recap[key]) ?? []
-    const pluralName = t(`recap.${key}`, 2)
     return {
       key,
-      name: capitalizeFirst(pluralName, locale.value),
+      name: capitalizeFirst(t(`recap.${key}`, 2), locale.value),
       now: format(countToday),
       then: format(countBefore),
       more: countToday > countBefore,

@@ -7,12 +7,6 @@ const maxPressMovement = 8
 const defaultRowDistance = 70
 const controls = 'button, a, input, select, textarea, label, [role="switch"]'
 
-interface LongPress {
-  timer: ReturnType<typeof setTimeout>
-  x: number
-  y: number
-}
-
 export type DragReorder = ReturnType<typeof useDragReorder>
 
 /**
@@ -21,9 +15,7 @@ export type DragReorder = ReturnType<typeof useDragReorder>
  */
 export function useFrozenWhileDragging<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
   const shownRows = shallowRef(list())
-  watch([list, dragIndex], ([rows, draggedRow]) => {
-    if (draggedRow === null) shownRows.value = rows
-  })
+  watch([list, dragIndex], ([rows, draggedRow]) => { if (draggedRow === null) shownRows.value = rows })
   return shownRows
 }
 
@@ -37,7 +29,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
   /** Distance between the tops of two rows. */
   const rowDistance = ref(defaultRowDistance)
   let startY = 0
-  let longPress: LongPress | null = null
+  let longPress: { timer: ReturnType<typeof setTimeout>, x: number, y: number } | null = null
 
   /** Index at which the row would be dropped. */
   const target = computed(() => {

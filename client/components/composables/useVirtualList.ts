@@ -1,9 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import {
-  computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter, type Ref,
-} from 'vue'
-
-type ListElement = Readonly<Ref<HTMLElement | null>>
+import { computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter } from 'vue'
 
 const heightUntilMeasured = 800
 
@@ -13,8 +9,7 @@ const heightUntilMeasured = 800
  * `before`, the rows from `start` up to `end`, and a block with the height `after`.
  */
 export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: number, threshold = 100, overscan = 6) {
-  const scroller = useTemplateRef<HTMLElement>('scroller')
-  const { scrollTop, visibleHeight, onScroll } = useScrollPosition(scroller)
+  const { scroller, scrollTop, visibleHeight, onScroll } = useScrollPosition()
 
   const virtual = computed(() => toValue(count) > threshold)
 
@@ -25,10 +20,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   }
 
   // Separate numbers, so that scrolling within a row doesn't render again.
-  const start = computed(() => {
-    if (!virtual.value) return 0
-    return Math.max(0, Math.floor(visibleTop() / rowHeight) - overscan)
-  })
+  const start = computed(() => virtual.value ? Math.max(0, Math.floor(visibleTop() / rowHeight) - overscan) : 0)
   const end = computed(() => {
     if (!virtual.value) return toValue(count)
     const visibleBottom = visibleTop() + visibleHeight.value
@@ -45,52 +37,49 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
 }
 
 /** Measures the visible part of a list, at most once per frame while it is scrolled. */
-function useScrollPosition(list: ListElement) {
+function useScrollPosition() {
+  const scroller = useTemplateRef<HTMLElement>('scroller')
   const scrollTop = ref(0)
   const visibleHeight = ref(heightUntilMeasured)
   let frame = 0
 
   /** Updates how far the list is scrolled. In low windows, the page scrolls instead of the list. */
   function updateScrollTop() {
-    const element = list.value
+    const element = scroller.value
     const scrolledByPage = element ? Math.max(0, -element.getBoundingClientRect().top) : 0
     scrollTop.value = (element?.scrollTop ?? 0) + scrolledByPage
   }
   function updateVisibleHeight() {
-    const listHeight = list.value?.clientHeight || heightUntilMeasured
+    const listHeight = scroller.value?.clientHeight || heightUntilMeasured
     const windowHeight = window.innerHeight || heightUntilMeasured
     visibleHeight.value = Math.min(listHeight, windowHeight)
   }
-  function onScroll() {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0
-      void keepKeyboardFocus(list, updateScrollTop)
-    })
+
+  /** Updates the rows. If this removes the focused row, focuses the list, so that the scroll keys keep working. */
+  async function updateRows() {
+    frame = 0
+    const focusedElement = document.activeElement
+    const isFocusedByKeyboard = focusedElement?.matches(':focus-visible')
+    updateScrollTop()
+    if (!isFocusedByKeyboard) return
+    await nextTick()
+    if (!scroller.value || focusedElement?.isConnected) return
+    scroller.value.tabIndex = -1
+    scroller.value.focus({ preventScroll: true })
   }
+  const onScroll = () => { frame ||= requestAnimationFrame(updateRows) }
 
   useEventListener(window, 'resize', updateVisibleHeight)
   useEventListener(document, 'scroll', ({ target }) => {
-    const isPageAroundList = target instanceof Element && target !== list.value && target.contains(list.value)
+    const isPageAroundList = target instanceof Element && target !== scroller.value && target.contains(scroller.value)
     if (isPageAroundList) onScroll()
   }, { capture: true, passive: true })
   // In a sheet, the list is created again each time it opens.
-  watch(list, () => {
+  watch(scroller, () => {
     updateVisibleHeight()
     updateScrollTop()
   })
   onBeforeUnmount(() => cancelAnimationFrame(frame))
 
-  return { scrollTop, visibleHeight, onScroll }
-}
-
-/** Focuses the list if an update removes the focused row, so that the scroll keys keep working. */
-async function keepKeyboardFocus(list: ListElement, updateRows: () => void) {
-  const focusedElement = document.activeElement
-  const isFocusedByKeyboard = focusedElement?.matches(':focus-visible')
-  updateRows()
-  if (!isFocusedByKeyboard) return
-  await nextTick()
-  if (!list.value || focusedElement?.isConnected) return
-  list.value.tabIndex = -1
-  list.value.focus({ preventScroll: true })
+  return { scroller, scrollTop, visibleHeight, onScroll }
 }
