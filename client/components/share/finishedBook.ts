@@ -17,8 +17,7 @@ export function quoteExcerpt(review: string, spoiler: boolean): string | null {
 
   const start = characters.slice(0, maxExcerptLength - 1)
   const lastSpace = start.lastIndexOf(' ')
-  const canEndAtSpace = lastSpace > minExcerptLength
-  const excerpt = canEndAtSpace ? start.slice(0, lastSpace) : start
+  const excerpt = lastSpace > minExcerptLength ? start.slice(0, lastSpace) : start
   const withoutPunctuation = excerpt.join('').replace(/[ ,;:]+$/, '')
   return `${withoutPunctuation}…`
 }

@@ -1,5 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
-import type { ShelfShareLink } from '@contract/records'
+import { computed, ref } from 'vue'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareLink } from '@/core/phone/sharing'
@@ -13,14 +12,15 @@ import { copyText } from '@/utils/browser/copyText'
 /** The share link of the reader's public shelves. */
 export function usePublicCaseLink() {
   const ui = useUiStore()
+  const { t } = useTranslate()
+  /** Number of failed copies. After a failure, the address is shown, so that the reader can copy it manually. */
+  const copyFailures = ref(0)
 
   const { value: link, failed, ...record } = serverRecord(() => call('GET /share-link'))
   const urls = computed(() => {
     const token = link.value?.active && link.value.token
     return token ? publicCaseUrls(token) : null
   })
-
-  const { copyFailures, copy, share } = useLinkSharing(link, () => urls.value?.url)
 
   const load = () => record.load().catch(ui.apiError)
 
@@ -45,20 +45,10 @@ export function usePublicCaseLink() {
   })
   const renew = () => changeLink(createNewLink, 'sharecase.link.renewed')
 
-  return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
-}
-
-function useLinkSharing(link: Ref<ShelfShareLink | null>, url: () => string | undefined) {
-  const ui = useUiStore()
-  const { t } = useTranslate()
-  /** Number of failed copies. After a failure, the address is shown, so that the reader can copy it manually. */
-  const copyFailures = ref(0)
-
   async function copy() {
-    const linkUrl = url()
-    if (!linkUrl) return ui.toast('sharecase.link.noToken', 'info')
+    if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')
     try {
-      await copyText(linkUrl)
+      await copyText(urls.value.url)
       ui.toast('sharecase.link.copied', 'info')
     } catch {
       copyFailures.value++
@@ -67,12 +57,11 @@ function useLinkSharing(link: Ref<ShelfShareLink | null>, url: () => string | un
   }
 
   async function share() {
-    const linkUrl = url()
-    if (!linkUrl) return
+    if (!urls.value) return
     const title = t('sharecase.caseOf', { name: link.value?.firstName ?? '' })
-    const outcome = await shareLink({ title, text: t('sharecase.link.shareText'), url: linkUrl })
+    const outcome = await shareLink({ title, text: t('sharecase.link.shareText'), url: urls.value.url })
     if (outcome === 'unavailable') await copy()
   }
 
-  return { copyFailures, copy, share }
+  return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
 }

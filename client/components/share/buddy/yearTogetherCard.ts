@@ -86,8 +86,7 @@ async function drawFan(card: BuddyCard, covers: readonly CardCover[], top: numbe
   const height = Math.min(room - 2 * fan.padding, coverSizes.maxHeight)
   const width = coverSizes.ratio * height
   const lastIndex = covers.length - 1
-  const availableDistance = (card.contentWidth - width) / Math.max(1, lastIndex)
-  const distance = Math.min(fan.maxDistance, availableDistance)
+  const distance = Math.min(fan.maxDistance, (card.contentWidth - width) / Math.max(1, lastIndex))
   const left = (card.width - (width + distance * lastIndex)) / 2
   const middleIndex = lastIndex / 2
   for (const [i, cover] of covers.entries()) {

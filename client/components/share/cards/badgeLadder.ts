@@ -45,8 +45,8 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
     drawDot(ctx, step, x, y + lineY, palette)
     const name = namesFit ? step.name : step.short
     const nameStyle = { font: nameLayout.font, colour: palette.light }
-    const dateStyle = { font: dateFont, colour: palette.accent }
     drawEllipsizedText(ctx, name, x, y + nameLayout.baseline, textWidth, nameStyle)
+    const dateStyle = { font: dateFont, colour: palette.accent }
     if (step.date) drawStyledText(ctx, step.date, x, y + dateLayout.baseline, dateStyle)
     ctx.restore()
   })

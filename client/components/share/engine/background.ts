@@ -109,8 +109,7 @@ function createAngledGradient(ctx: Context, width: number, height: number, degre
   const length = Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))
   const dx = Math.sin(angle) * length / 2
   const dy = -Math.cos(angle) * length / 2
-  const [centreX, centreY] = [width / 2, height / 2]
-  return ctx.createLinearGradient(centreX - dx, centreY - dy, centreX + dx, centreY + dy)
+  return ctx.createLinearGradient(width / 2 - dx, height / 2 - dy, width / 2 + dx, height / 2 + dy)
 }
 
 /** Paints a glow. Its position is relative to width and height, and its reach to the diagonal. */

@@ -15,17 +15,14 @@ const wordsOf = (text: string) => wordsAndSpaces(text).filter(part => part.trim(
 
 /** Wraps a text to a width. Words that are wider get their own line. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
-  const [firstWord, ...otherWords] = wordsOf(text)
-  if (firstWord === undefined) return []
   const lines: string[] = []
-  let line = firstWord
-  for (const word of otherWords) {
-    const longerLine = `${line} ${word}`
-    const fits = ctx.measureText(longerLine).width <= width
-    if (!fits) lines.push(line)
-    line = fits ? longerLine : word
+  for (const word of wordsOf(text)) {
+    const extendedLine = `${lines.at(-1)} ${word}`
+    const fitsOnLastLine = lines.length > 0 && ctx.measureText(extendedLine).width <= width
+    if (fitsOnLastLine) lines.splice(-1, 1, extendedLine)
+    else lines.push(word)
   }
-  return [...lines, line]
+  return lines
 }
 
 /** Wraps a text to lines of similar width, without adding lines. */
