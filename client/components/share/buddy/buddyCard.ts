@@ -46,11 +46,7 @@ export interface BuddyCard {
   top: number
 }
 
-interface HeaderSizes {
-  margin: number
-  fontSize: number
-  avatarSize: number
-}
+type HeaderSizes = Record<'margin' | 'fontSize' | 'avatarSize', number>
 
 /** Draws the content of a card first, so that the stars behind it can avoid the text. */
 export async function renderBuddyCard(
@@ -109,4 +105,4 @@ export function drawKicker(card: BuddyCard, { kicker, people }: BuddyCardModel, 
 }
 
 export const drawDivider = ({ ctx, width, margin }: BuddyCard, y: number) =>
-  drawHorizontalLine(ctx, margin, width - margin, y, { colour: 'rgba(247,230,200,0.25)', lineWidth: 1 })
+  drawHorizontalLine(ctx, margin, width - margin, y, 'rgba(247,230,200,0.25)', 1)

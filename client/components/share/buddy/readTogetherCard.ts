@@ -79,7 +79,7 @@ function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCov
   const height = Math.min(room - 8, coverSizes.maxHeight)
   const width = coverSizes.ratio * height
   const [x, y] = [(cardWidth - width) / 2, top + (room - height) / 2]
-  return drawTiltedCover(ctx, cover, { x, y, width, height, angle: -5, blur: 22 }, palette)
+  return drawTiltedCover(ctx, cover, { x, y, width, height, degrees: -5, shadowBlur: 22 }, palette)
 }
 
 function drawReviews(card: BuddyCard, reviews: readonly FriendReview[], footerTop: number) {

@@ -16,19 +16,17 @@ interface CoverBox {
   y: number
   width: number
   height: number
-  /** In degrees. */
-  angle: number
-  /** Blur of the shadow. */
-  blur: number
+  degrees: number
+  shadowBlur: number
 }
 
 export async function drawTiltedCover(ctx: Context, cover: CardCover, box: CoverBox, palette: SharePalette) {
-  const { x, y, width, height, angle, blur } = box
+  const { x, y, width, height, degrees, shadowBlur } = box
   const picture = await loadPicture(cover)
   ctx.save()
-  rotateAbout(ctx, x + width / 2, y + height / 2, angle)
+  rotateAbout(ctx, x + width / 2, y + height / 2, degrees)
   roundedRectPath(ctx, x, y, width, height, 0.04 * width)
-  fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur, offsetY: 0.45 * blur })
+  fillWithShadow(ctx, palette.middle, { colour: 'rgba(0,0,0,0.5)', blur: shadowBlur, offsetY: 0.45 * shadowBlur })
   ctx.clip()
   if (picture) ctx.drawImage(picture, x, y, width, height)
   else drawPlainCover(ctx, cover, box, palette)

@@ -36,7 +36,7 @@ const countText = { size: 72, baseline: 50, height: 66 }
 const unitText = { size: 26, baseline: 21, height: 32 }
 const summaryText = { maxSize: 10.5, lineHeight: 1.45 }
 const fan = { maxCovers: 5, minRoom: 34, maxRoom: 100, padding: 6, maxDistance: 31, drop: 6, maxDegrees: 16 }
-const coverSizes = { maxHeight: 72, ratio: 0.66, shadowBlur: 14 }
+const coverSizes = { maxHeight: 72, ratio: 0.66 }
 const footerFont = { size: 9.5, minSize: 6.5, lineHeight: 13 }
 /** Sizes of the stars at the full font size. */
 const stars = { size: 8, rowWidth: 52 }
@@ -73,10 +73,9 @@ async function drawContent(card: BuddyCard, model: YearTogetherCardModel) {
 function drawCountWithUnit(card: BuddyCard, { count, unit }: YearTogetherCardModel, top: number) {
   const { ctx, palette, contentWidth } = card
   ctx.textBaseline = 'alphabetic'
-  // Compensate for the space at the left of large figures.
-  const countLeft = margin - 2
   const countStyle = { size: countText.size, colour: palette.accent }
-  drawFittedFigure(ctx, count, countLeft, top + countText.baseline, contentWidth, countStyle)
+  // Compensate for the space at the left of large figures.
+  drawFittedFigure(ctx, count, margin - 2, top + countText.baseline, contentWidth, countStyle)
   const unitBaseline = top + countText.height + unitText.baseline
   drawStyledText(ctx, unit, margin, unitBaseline, { font: displayFont(unitText.size), colour: '#FFFFFF' })
 }
@@ -93,8 +92,8 @@ async function drawFan(card: BuddyCard, covers: readonly CardCover[], top: numbe
     const stepsFromMiddle = i - middleIndex
     const x = left + i * distance
     const y = top + fan.padding + Math.abs(stepsFromMiddle) * fan.drop
-    const angle = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxDegrees
-    await drawTiltedCover(card.ctx, cover, { x, y, width, height, angle, blur: coverSizes.shadowBlur }, card.palette)
+    const degrees = lastIndex === 0 ? 0 : stepsFromMiddle / middleIndex * fan.maxDegrees
+    await drawTiltedCover(card.ctx, cover, { x, y, width, height, degrees, shadowBlur: 14 }, card.palette)
   }
 }
 

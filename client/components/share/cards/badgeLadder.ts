@@ -36,8 +36,8 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
   const dates = steps.flatMap(({ date }) => date ?? [])
   const dateFont = textFont(fittingFontSize(ctx, dates, textWidth, dateLayout.maxSize, textFont))
 
-  const lineStyle = { colour: hexToRgba(palette.accent, 0.35), lineWidth: ruleWidth(ctx) }
-  drawHorizontalLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, lineStyle)
+  const lineColour = hexToRgba(palette.accent, 0.35)
+  drawHorizontalLine(ctx, centreOf(0), centreOf(steps.length - 1), y + lineY, lineColour, ruleWidth(ctx))
   steps.forEach((step, i) => {
     const x = centreOf(i)
     ctx.save()

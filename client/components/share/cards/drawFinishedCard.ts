@@ -41,17 +41,6 @@ const figuresRow = { height: 61, maxSize: 33, valueBaseline: 38, captionBaseline
 const minGap = 6
 const maxGap = 44
 
-/** Lines of text with the same font. The line height and the first baseline are relative to the font size. */
-interface TextBlock {
-  lines: string[]
-  font: string
-  size: number
-  lineHeight: number
-  baseline: number
-}
-
-const blockHeight = ({ lines, size, lineHeight }: TextBlock) => lineHeight * size * lines.length
-
 async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContext, model: FinishedCardModel) {
   const { book, rating, figures } = model
   ctx.scale(toPixels(1), toPixels(1))
@@ -63,7 +52,7 @@ async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContex
   y += coverRatio * coverWidth + gap
 
   drawTextBlock(ctx, title, y, palette.light)
-  y += blockHeight(title) + spaceBelowTitle
+  y += title.height + spaceBelowTitle
 
   const authorStyle = { font: authorText.font, colour: palette.accent }
   drawEllipsizedText(ctx, book.author, centreX, y + authorText.baseline, textWidth, authorStyle)
@@ -88,24 +77,29 @@ function calculateLayout(ctx: Context, model: FinishedCardModel, height: number)
   const quote = wrapText(ctx, quoteText, sizes.maxQuoteLines, quoteWidth, quoteStyle)
 
   const ratingHeight = model.rating === null ? 0 : stars.height
-  const bookHeight = blockHeight(title) + spaceBelowTitle + authorText.height + ratingHeight
+  const bookHeight = title.height + spaceBelowTitle + authorText.height + ratingHeight
   const figuresHeight = model.figures.length ? figuresRow.height : 0
-  const textHeights = [bookHeight, blockHeight(quote), figuresHeight].filter(textHeight => textHeight > 0)
-  const gapBesideCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
+  const textHeights = [bookHeight, quote.height, figuresHeight].filter(textHeight => textHeight > 0)
+  const gapForCover = (coverWidth: number) => evenGap([coverRatio * coverWidth, ...textHeights], height)
 
   // Reduce the cover if a long title and a quote would leave too little space between the blocks.
-  const gapCount = textHeights.length + 2
-  const missingHeight = gapCount * Math.max(0, minGap - gapBesideCover(sizes.cover))
+  const gapCount = textHeights.length + 2 // Gaps above, between and below the cover and the texts.
+  const missingHeight = gapCount * Math.max(0, minGap - gapForCover(sizes.cover))
   const coverWidth = sizes.cover - missingHeight / coverRatio
-  return { title, quote, coverWidth, gap: Math.min(maxGap, gapBesideCover(coverWidth)) }
+  return { title, quote, coverWidth, gap: Math.min(maxGap, gapForCover(coverWidth)) }
 }
 
-function wrapText(ctx: Context, text: string, maxLines: number, width: number, style: Omit<TextBlock, 'lines'>) {
+/** Wraps a text to a block. Its line height and first baseline are relative to the font size. */
+function wrapText(
+  ctx: Context, text: string, maxLines: number, width: number,
+  style: { font: string, size: number, lineHeight: number, baseline: number },
+) {
   ctx.font = style.font
-  return { ...style, lines: fitTextLines(ctx, text, maxLines, width) }
+  const lines = fitTextLines(ctx, text, maxLines, width)
+  return { ...style, lines, height: style.lineHeight * style.size * lines.length }
 }
 
-function drawTextBlock(ctx: Context, block: TextBlock, top: number, colour: string) {
+function drawTextBlock(ctx: Context, block: ReturnType<typeof wrapText>, top: number, colour: string) {
   const { lines, font, size, lineHeight, baseline } = block
   lines.forEach((line, i) => {
     drawStyledText(ctx, line, centreX, top + (baseline + lineHeight * i) * size, { font, colour })

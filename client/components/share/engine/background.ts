@@ -4,12 +4,7 @@ import { designWidth } from './formats'
 import { creamText, defaultSharePalette, type SharePalette, type ShareThemeColors } from './themes'
 
 /** Area without decoration, in pixels. */
-export interface ExclusionBox {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+export type ExclusionBox = Record<'x' | 'y' | 'w' | 'h', number>
 
 /** Positions are in percent of the width and height, sizes in design units. */
 const ornaments = (rows: readonly (readonly [x: number, y: number, size: number, alpha: number])[]) =>

@@ -55,12 +55,10 @@ export function fillDisc(ctx: Context, x: number, y: number, radius: number, col
   ctx.fill()
 }
 
-export function drawHorizontalLine(
-  ctx: Context, fromX: number, toX: number, y: number, { colour, lineWidth }: { colour: string, lineWidth: number },
-) {
+export function drawHorizontalLine(ctx: Context, x1: number, x2: number, y: number, colour: string, lineWidth: number) {
   ctx.beginPath()
-  ctx.moveTo(fromX, y)
-  ctx.lineTo(toX, y)
+  ctx.moveTo(x1, y)
+  ctx.lineTo(x2, y)
   ctx.strokeStyle = colour
   ctx.lineWidth = lineWidth
   ctx.stroke()

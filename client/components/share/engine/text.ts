@@ -11,12 +11,11 @@ export function measureTextWidth(ctx: Context, text: string, font: string): numb
 /** Splits a text into words and spaces, but not at non-breaking ones, as in `14 %` or a French `8 820`. */
 export const wordsAndSpaces = (text: string) => text.split(/([^\S\u00A0\u202F]+)/).filter(Boolean)
 
-const wordsOf = (text: string) => wordsAndSpaces(text).filter(part => part.trim())
-
 /** Wraps a text to a width. Words that are wider get their own line. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
+  const words = wordsAndSpaces(text).filter(part => part.trim())
   const lines: string[] = []
-  for (const word of wordsOf(text)) {
+  for (const word of words) {
     const extendedLine = `${lines.at(-1)} ${word}`
     const fitsOnLastLine = lines.length > 0 && ctx.measureText(extendedLine).width <= width
     if (fitsOnLastLine) lines.splice(-1, 1, extendedLine)

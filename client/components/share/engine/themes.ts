@@ -14,12 +14,7 @@ export interface ShareThemeColors {
 }
 
 /** Colours for the stamp card and the cards about reading with friends. */
-export interface SharePalette {
-  top: Colour
-  middle: Colour
-  bottom: Colour
-  accent: Colour
-}
+export type SharePalette = Record<'top' | 'middle' | 'bottom' | 'accent', Colour>
 
 export { skins as shareThemeIds }
 export type ShareThemeId = Skin
