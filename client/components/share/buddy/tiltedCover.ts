@@ -63,9 +63,10 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, box: CoverBo
 function drawPlainTitle(ctx: Context, title: string, centreX: number, centreY: number, coverWidth: number) {
   const fontSize = 0.15 * coverWidth
   const lineHeight = 1.05 * fontSize
+  const [maxWidth, maxLines] = [0.72 * coverWidth, 4]
   const font = displayFont(fontSize)
   ctx.font = font
-  const lines = wrapTextLines(ctx, title, 0.72 * coverWidth).slice(0, 4)
+  const lines = wrapTextLines(ctx, title, maxWidth).slice(0, maxLines)
   const middleIndex = (lines.length - 1) / 2
   lines.forEach((line, i) => {
     drawStyledText(ctx, line, centreX, centreY + (i - middleIndex) * lineHeight, { font, colour: creamText })
