@@ -34,7 +34,6 @@ const quoteText = { size: 9.5, lineHeight: 1.35, maxLines: 2 }
 const personSizes = { avatar: 18, gap: 5, name: 10, height: 21 }
 const stars = { size: 8, height: 11 }
 
-/** Draws the card of a book that friends have read together. */
 export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
   const layout = buddyCardLayout(model.format, 195 + footerHeight(model), 60)
   return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => drawContent(card, model))

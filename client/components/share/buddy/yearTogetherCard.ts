@@ -41,7 +41,6 @@ const footerFont = { size: 9.5, minSize: 6.5, lineHeight: 13 }
 /** Sizes of the stars at the full font size. */
 const stars = { size: 8, rowWidth: 52 }
 
-/** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
   const layout = buddyCardLayout(model.format, 235 + footerHeight(model), 50)
   return renderBuddyCard(model, layout, { margin, fontSize: 10.5, avatarSize: 20 }, card => drawContent(card, model))

@@ -19,7 +19,6 @@ export interface BadgeSvgOptions {
   unreached?: boolean
 }
 
-/** Background of a badge. */
 export const badgeDiscColor = '#F4E8D2'
 
 const colours = { disc: '#46233F', unreached: '#E3D2DD', gold: '#D9A957', icon: '#EBCB9C' }

@@ -24,7 +24,6 @@ export function drawRule(ctx: Context, y: number, { to }: ShareThemeColors) {
   ctx.fillRect(24, y, 312, ruleWidth(ctx))
 }
 
-/** Draws a large figure with its caption. */
 export function drawFigureWithCaption(
   ctx: Context, { light, accent }: ShareThemeColors, x: number,
   value: { text: string, y: number, size: number }, caption: { text: string, y: number },

@@ -11,7 +11,6 @@ export async function loadFonts(fonts: readonly string[]): Promise<void> {
   await Promise.allSettled(fonts.map(font => document.fonts.load(font, lettersOfBothFiles)))
 }
 
-/** Loads the fonts of the cards. */
 export const loadShareFonts = () => loadFonts([
   displayFont(40), displayFont(20, 'italic 500'), textFont(16, 400), textFont(16, 500), textFont(16, 600),
 ])

@@ -93,7 +93,6 @@ export function drawStyledText(
   ctx.restore()
 }
 
-/** Draws a text, shortened to a width. */
 export function drawEllipsizedText(ctx: Context, text: string, x: number, y: number, width: number, style: TextStyle) {
   ctx.font = style.font
   drawStyledText(ctx, ellipsizeText(ctx, text, width), x, y, style)

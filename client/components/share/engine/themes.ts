@@ -44,7 +44,6 @@ export function shareThemePalette(theme: ShareThemeId): SharePalette {
 
 export const defaultSharePalette = shareThemePalette('basis')
 
-/** Background of a theme as CSS. */
 export function themeCssBackground(theme: ShareThemeId): string {
   const { from, mid, to, accent } = shareThemes[theme]
   const glow = (position: string, alpha: number, radiusPercent: number) =>
