@@ -73,7 +73,7 @@ function removeCopy(copy = screenCopy) {
 /** Until a reader's settings have loaded, and for guests, the last reader's setting applies. */
 function usePageTurnSetting() {
   const auth = useAuthStore()
-  let setting = readStoredJson(storageKey) !== 0
+  let setting = storedPageTurn()
   watch(() => auth.settings?.pageTurn, newSetting => {
     if (typeof newSetting !== 'boolean') return
     setting = newSetting
@@ -84,6 +84,8 @@ function usePageTurnSetting() {
   const noTurnQuery = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
   return () => setting && !noTurnQuery.matches
 }
+
+const storedPageTurn = () => readStoredJson(storageKey) !== 0
 
 /** Returns the router's number of the current history entry. */
 function historyPosition(): number | null {
