@@ -23,7 +23,7 @@ e2e('opens the profile of the inviting reader after the sign-up', async ({ page,
   await page.getByRole('main').getByRole('button', { name: 'Request sent' }).waitFor()
 })
 
-e2e('shows friends what the other reads, until one blocks the other', async ({ page, otherPage }) => {
+e2e('shows two friends what each other reads, until one blocks the other', async ({ page, otherPage }) => {
   const ana = await signUp(page, 'ana.reads')
   const bo = await signUp(otherPage, 'bo.reads')
   await addBook(bo, 'Emma', { status: 'reading' })

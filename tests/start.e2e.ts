@@ -53,7 +53,7 @@ e2e('loads less than 120 kB of scripts for a guest', async ({ page }) => {
   expect(bytes).toBeLessThan(120_000)
 })
 
-e2e('reports the contract version that the client expects', async ({ address }) => {
+e2e('the server reports the contract version that the client expects', async ({ address }) => {
   const response = await fetch(`${address}/api/version`)
   expect(await response.json()).toMatchObject({ contract: 1 })
 })

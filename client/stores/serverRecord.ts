@@ -190,7 +190,7 @@ function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promi
 
 const isClosed = (page: EffectScope | undefined) => page?.active === false
 
-/** For errors that occur after the reader has left the page, which no caller should show. */
+/** Logs an error that occurs after the reader has left the page. Since the promise never settles, no caller shows it. */
 function logAndNeverSettle(error: unknown): Promise<never> {
   logUnexpectedError(error)
   return new Promise(() => {})

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ErrorCode } from '../errors'
 import { code, day, id, line, ownId, trimmed, wholeNumber } from './shared'
 
-/** A list of different ids. `error` is returned if there are too few or too many. */
+/** A list of ids without its duplicates. `error` is returned if there are too few or too many. */
 function uniqueIds(min: number, max: number, error: ErrorCode) {
   return z.array(id, code(error)).transform(ids => [...new Set(ids)])
     .refine(ids => ids.length >= min && ids.length <= max, code(error))

@@ -14,7 +14,7 @@ export function findChromium(): string {
   throw new Error('Chromium is missing. Install it, or set CHROMIUM to its path.')
 }
 
-/** Returns the headless shell of Chromium if it is installed. It has no camera, but opens pages four times as fast. */
+/** Prefers the headless shell of Chromium. It has no camera, but opens pages four times as fast. */
 export const findHeadlessChromium = () => process.env.CHROMIUM || findOnPath(['chromium-headless-shell']) || findChromium()
 
 function findOnPath(names = programNames): string | undefined {

@@ -14,7 +14,7 @@ export async function createTemporaryData({ demo }: { demo: boolean }) {
   if (existsSync(template)) await cp(template, folder, { recursive: true })
   return {
     folder,
-    /** Deletes the folder, or keeps it as the template if that is missing. Call this after the server has stopped. */
+    /** Deletes the folder, or keeps it as the template if there is none. Call this after the server has stopped. */
     cleanUp: () => existsSync(template) ? deleteFolder(folder) : moveToTemplates(folder, template),
   }
 }

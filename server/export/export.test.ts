@@ -67,7 +67,7 @@ test('the CSV file of sessions has the last page of each session, and splits its
   ])
 })
 
-test('the JSON file contains all of the reader’s own data, and none of other readers', async () => {
+test('the JSON file contains all of the reader’s own data, and no data of other readers', async () => {
   const eve = await server.reader('eve')
   await befriend(server.db, ada, eve)
   const workId = await addWork(server.db, 'The Harbour')

@@ -200,7 +200,7 @@ test('refuses to save a session again for another reader or another book', async
   expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')
 })
 
-test('counts the minutes of two sessions once each if their saves arrive together', async () => {
+test('counts each session\'s minutes only once if its saves arrive together', async () => {
   await ada.patch('/streak', { threshold: 'min20', today: '2025-03-10' })
   const userBookId = await newBook()
   const save = (change: Save) => ada.post<SessionResult>('/sessions', { ...stopped, ...change, userBookId })

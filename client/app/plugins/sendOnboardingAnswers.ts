@@ -7,7 +7,7 @@ import { retryWhenOnline } from './retryWhenOnline'
 /** Sends answers from onboarding that couldn't be saved when the account was created. */
 export function sendOnboardingAnswers() {
   const onboarding = useOnboardingStore()
-  // Wait while the reader is on an onboarding page, where they may change more.
+  // Wait while the reader is on an onboarding page, where they may still change their answers.
   const isDue = () => onboarding.hasUnsentAnswers && !router.currentRoute.value.meta.public
   retryWhenOnline(isDue, async () => {
     await onboarding.sendAnswers().catch(ignoreApiError)

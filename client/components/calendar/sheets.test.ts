@@ -54,7 +54,7 @@ test('in a sheet, a day is saved with "Done", and "Today" selects the current da
   expect(button(sheet, 'Today')).toBeUndefined()
 })
 
-test('the time sheet saves all its times at once, and continues at 0 after 23 hours', async () => {
+test('the time sheet saves all its times at once, and its hours continue at 0 after 23', async () => {
   const sheet = mount(TimeSheet, { props: { open: true, title: 'Quiet', values: ['22:00', '07:30'], labels: ['From', 'To'] } })
   const turn = (label: string) => sheet.get(`[aria-label="${label}"]`).trigger('keydown', { key: 'Enter' })
   await turn('An hour later')

@@ -37,7 +37,7 @@ test.for([
   expect(offsets()).toEqual([0, 0, 0, 0])
 })
 
-test('a long press lifts a row, but scrolling, releasing or pressing a control doesn\'t', () => {
+test('a long press lifts a row, but scrolling, releasing early or pressing a control doesn\'t', () => {
   const { drag, moved, at } = openList()
   const scrolling = new Event('touchmove', { cancelable: true }) as TouchEvent
 

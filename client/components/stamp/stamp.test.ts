@@ -70,7 +70,7 @@ test('a stamp stays an SVG if its picture fails, and the next design is tried ag
   expect(picture(broken)).toBe('data:image/png,1')
 })
 
-test('browsers show all stamps as SVGs instead of pictures, and phones only the large ones', async () => {
+test('the website shows all stamps as SVGs, and the phone app only the large ones', async () => {
   const large = stamp({ large: true, name: 'Deep & dark' })
   phone.isNative = false
   stamp({})

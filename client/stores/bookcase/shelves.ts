@@ -104,7 +104,7 @@ export function useShelves() {
     const customSlots = Object.entries(slots.value)
       .filter(([key, shelfSlots]) => !isBuiltInShelf(key) && shelfSlots.has(userBookId))
     forget(userBookId)
-    // On the server, another reading of the same work may have replaced the removed one.
+    // The server may have put another reading of the same work in the place of the removed book.
     for (const [key] of customSlots) fetchTab(key).catch(ignoreApiError)
   })
 

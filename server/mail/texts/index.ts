@@ -24,7 +24,7 @@ export interface Texts {
   switchOff: string
   offPage: { title: string, button: string, done: string }
   reminderEnabled: Mail
-  /** The streak is given by `text` in days or by `weeks`, and `minutesLeft` follows. */
+  /** `text` states the streak in days, and `weeks` in weeks. `minutesLeft` is appended to them. */
   streakRisk: Mail & { weeks: Forms, minutesLeft: Forms }
   friendRequests: Mail
   buddyClub: Mail & { readInvitation: string, clubInvitation: string, nextBook: string, messages: Forms }

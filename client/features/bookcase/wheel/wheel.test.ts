@@ -58,7 +58,7 @@ test('a change of the TBR during a spin doesn\'t change the chosen book', async 
   expect(wheel.wheelBooks.value).toHaveLength(4)
 })
 
-test('a spin or shuffle ends even without an event for the end of its animation', async () => {
+test('a spin or shuffle ends even if the browser doesn\'t report the end of its animation', async () => {
   vi.useFakeTimers()
   const wheel = await openWheel('a')
   wheel.spin()
