@@ -190,7 +190,7 @@ function reloadIfResponseLost<Result>(change: Promise<Result>, load: () => Promi
 
 const isClosed = (page: EffectScope | undefined) => page?.active === false
 
-/** Logs an error that occurs after the reader has left the page. Since the promise never settles, no caller shows it. */
+/** Logs an error that occurs after the reader has left the page. The promise never settles, so no caller shows it. */
 function logAndNeverSettle(error: unknown): Promise<never> {
   logUnexpectedError(error)
   return new Promise(() => {})
