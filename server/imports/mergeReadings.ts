@@ -65,7 +65,7 @@ function matchReadings(stored: ReadingFacts[], imported: ImportedReading[]): (Im
       const distance = distanceBetween(storedReading, importedReading)
       return distance === undefined ? [] : [{ storedIndex, importedReading, distance }]
     }))
-  // Of several equally close pairs, the latest comes first.
+  // If several pairs are equally close, the latest comes first.
   const closestFirst = possiblePairs.reverse().sort((a, b) => a.distance - b.distance)
   const matches = stored.map((): ImportedReading | undefined => undefined)
   for (const { storedIndex, importedReading } of closestFirst) {
