@@ -19,14 +19,15 @@ export function mergeReadings(stored: ReadingFacts[], newRows: ImportedRow[], ea
     return match?.isFromNewRow ? mergeImportedFields(reading, match) : reading
   })
 
-  // If Ruvo had the book before this file, DNF readings aren't added, and unfinished ones only as a reread.
+  // If Ruvo had the book before this file, DNF readings aren't added, and unfinished ones only as a reread. So a
+  // book that was read in 2025 gets no second reading if the file has a DNF of 2019.
   const hasReadingsFromElsewhere = matches.some(match => !match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
     .filter(reading => !hasReadingsFromElsewhere || reading.status === 'read')
   return applyCurrentReread(insertByDate(updatedReadings, newReadings), imported)
 }
 
-/** Adds or continues the reread that is on the TBR or in progress in the file, if there is one. */
+/** Adds or continues an unfinished reread in the file: the book was read in 2024, and is now being read again. */
 function applyCurrentReread(readings: ReadingFacts[], imported: ImportedReading[]): ReadingFacts[] {
   const reread = imported.findLast(reading =>
     reading.isFromNewRow && !isOver(reading) && isReread(reading, readings, imported))
@@ -45,10 +46,11 @@ function isReread({ startedOn }: ReadingFacts, readings: ReadingFacts[], importe
   const endedReadings = readings.filter(isOver)
   const lastEnded = endedReadings.at(-1)
   if (!lastEnded) return false
-  // If the file also has the last finish, it is newer than that finish, so its unfinished reading is a reread.
+  // If the file also has the last finish, it is newer than that finish, so its unfinished reading is a reread:
+  // the book was read in 2024 in Ruvo, and in the file it was read in 2024 and is being read now.
   const hasLastFinish = imported.some(({ status, importedEndDays: [finishDay] }) =>
     status === 'read' && finishDay && lastEnded.importedEndDays.includes(finishDay))
-  // A reading that was started after all others had ended is a reread, too.
+  // A reading that was started after all others had ended is a reread, too: read in 2024, and being read since 2025.
   return hasLastFinish || (startedOn !== null && endedReadings.every(reading => endedBefore(reading, startedOn)))
 }
 
@@ -81,13 +83,16 @@ const penalties = { nearOldDate: 50, unknownDate: 100, otherStatus: 1000, unknow
 /** Returns how far apart two readings are in days, or undefined if they can't be the same one. */
 function distanceBetween(stored: ReadingFacts, imported: ReadingFacts): number | undefined {
   const [importedEnd] = imported.importedEndDays
-  // The reader may have corrected the finish date in Ruvo, while the file still has the old one.
+  // The reader may have corrected the finish date in Ruvo, from 2014 to 2025, while the file still has the old one.
   if (importedEnd && stored.importedEndDays.includes(importedEnd)) return 0
   if (!isOver(stored)) return statusIgnoringPause(stored) === statusIgnoringPause(imported) ? 0 : undefined
   return isOver(imported) ? distanceBetweenEnds(stored, imported) : distanceToOutdated(stored, imported)
 }
 
-/** Compares a reading that is over with one that the file, which may be older, still has as unfinished. */
+/**
+ * Compares a reading that is over with one that the file, which may be older, still has as unfinished: the book was
+ * read from April to May in Ruvo, and is being read since April in the file.
+ */
 function distanceToOutdated(stored: ReadingFacts, { startedOn }: ReadingFacts): number {
   const end = endOf(stored)
   if (!startedOn || !end || startedOn > end) return penalties.unknownOrder
@@ -98,14 +103,14 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   const storedEnd = endOf(stored)
   const [importedEnd] = imported.importedEndDays
   const statusPenalty = stored.status === imported.status ? 0 : penalties.otherStatus
-  // If one of the dates is unknown, the readings may be the same.
+  // If one of the dates is unknown, the readings may be the same: read on an unknown day, and read in 2024.
   if (!importedEnd || !storedEnd) return penalties.unknownDate + statusPenalty
-  // The end dates of one reading may differ by some days, and those of a DNF book by any number.
+  // The end dates of one reading may differ by some days, such as 1 and 3 May, and those of a DNF book by any number.
   const areBothDnf = stored.status === 'dnf' && imported.status === 'dnf'
   if (areBothDnf || areNear(importedEnd, storedEnd)) {
     return Math.abs(daysBetween(importedEnd, storedEnd)) + statusPenalty
   }
-  // The reader may have corrected the finish date in Ruvo, while the file has a date close to the old one.
+  // The reader may have corrected the finish date in Ruvo, from 1 May 2014 to 2025, while the file has 3 May 2014.
   const wasCorrected = !stored.importedEndDays.includes(storedEnd)
   const isNearOldDate = stored.importedEndDays.some(oldEnd => areNear(importedEnd, oldEnd))
   return wasCorrected && isNearOldDate ? penalties.nearOldDate + statusPenalty : undefined
@@ -121,7 +126,8 @@ function findContinuation(stored: ReadingFacts[], imported: ImportedReading[]): 
   if (!latest || isOver(latest)) return undefined
   // A book in progress is only continued by its end: being read since March, finished in April.
   if (latest.status !== 'tbr') return imported.find(candidate => isEndOf(latest, candidate))
-  // Any reading continues a TBR book. But if the book is there for a reread, a finish may be an earlier one.
+  // Any reading continues a TBR book. But if the book is there for a reread, a finish may be an earlier one: it was
+  // read in 2024 and is on the TBR again, while the file has it as read in 2019.
   const latestImported = imported.at(-1)
   const isForReread = stored.length > 1
   const isEarlierFinish = isForReread && latestImported?.status === 'read' && !isEndOf(latest, latestImported)
@@ -130,7 +136,8 @@ function findContinuation(stored: ReadingFacts[], imported: ImportedReading[]): 
 
 function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: ReadingFacts): boolean {
   const { addedOn, startedOn, untouched = false } = reading
-  // A reading that ended before the stored one was started or added is an earlier one.
+  // A reading that ended before the stored one was started or added is an earlier one: being read since March, and
+  // read in February.
   const endedSinceStart = endDay !== undefined && endDay >= (addedOn ?? '') && endDay >= (startedOn ?? '')
   // Without a date, a finish only counts for an imported book in which the reader hasn't read since.
   if (status === 'read') return endDay ? endedSinceStart : untouched
