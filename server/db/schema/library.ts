@@ -87,6 +87,8 @@ export const reviews = pgTable('reviews', {
   drivenBy: text('driven_by').$type<DrivenBy>(),
   visibility: text('visibility').$type<Visibility>().notNull(),
   warnings: jsonb('warnings').$type<ReviewWarning[]>().notNull().default([]),
+  /** Whether the review is from an import and the reader hasn't posted it in Ruvo since. False for older imports. */
+  imported: boolean('imported').notNull().default(false),
   createdAt: defaultNow('created_at'),
   updatedAt: defaultNow('updated_at'),
   /** The work, if the review contains warnings. A trigger fills this column. */
@@ -253,8 +255,12 @@ export interface ImportedRow {
   /** The dates of each reading. */
   readings: { startedOn: string | null, finishedOn: string | null }[]
   addedOn: string | null
-  format: Format
+  /** Null if the file doesn't say it. */
+  format: Format | null
   review: string
+  moods?: Mood[]
+  pace?: Pace | null
+  drivenBy?: DrivenBy | null
   /** Whether the review, or a part of it, was marked as a spoiler. */
   spoiler?: boolean
   /** The names of custom shelves. */

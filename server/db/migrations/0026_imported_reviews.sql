@@ -1,0 +1,1 @@
+ALTER TABLE "reviews" ADD COLUMN "imported" boolean DEFAULT false NOT NULL;
