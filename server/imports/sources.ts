@@ -1,15 +1,13 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
-import { decodeHTMLStrict } from 'entities'
-import { isbnForms, isValidIsbn } from '@contract/isbn'
-import type { Format, ImportSource, Status } from '@contract/keys'
+import type { ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
-import { newShelf } from '@contract/requests/bookcase'
-import { day } from '@contract/requests/shared'
 import { truncateName } from '../books/works'
-import { dayMs, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
 import { parseCsv } from './parseCsv'
+import {
+  firstIsbn, parseDay, parseFormat, parseInteger, parseNames, parseRating, parseReadings, parseReview, parseShelves,
+} from './parseValues'
 
 /** Returns the value in a column, by its name in lower case. Missing columns are empty. */
 type Line = (column: string) => string
@@ -139,78 +137,4 @@ const removeAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu,
 
 const storygraphStatuses: Record<string, Status> = {
   read: 'read', 'currently-reading': 'reading', 'to-read': 'tbr', 'did-not-finish': 'dnf', paused: 'paused',
-}
-
-function parseFormat(text: string): Format {
-  if (/kindle|e-?book|digital/i.test(text)) return 'ebook'
-  return /^audi/i.test(text) ? 'audio' : 'paper'
-}
-
-const maxNames = 50
-
-function parseNames(text: string): string[] {
-  const names = text.split(',', maxNames).map(truncateName)
-  return [...new Set(names.filter(Boolean))]
-}
-
-const builtInShelves = ['read', 'currently-reading', 'to-read']
-const maxShelfNameLength = 60
-
-/** Returns the names of custom shelves, shortened to the length that Ruvo allows. */
-function parseShelves(text: string): string[] {
-  return parseNames(text).flatMap(name => {
-    // Remove half an emoji from the end, in case the name was cut off there.
-    const shortName = name.slice(0, maxShelfNameLength).replace(/[\uD800-\uDBFF]$/, '')
-    const { data: validName } = newShelf.shape.name.safeParse(shortName)
-    return validName === undefined || builtInShelves.includes(validName.toLowerCase()) ? [] : validName
-  })
-}
-
-function firstIsbn(...numbers: string[]): string | null {
-  const isbn = numbers.find(isValidIsbn)
-  return isbn === undefined ? null : isbnForms(isbn).isbn13
-}
-
-/** Rounds to half stars; 0 means unrated. Some spreadsheets write 4.5 as 4,5 or as a date: 04. Mai */
-function parseRating(text: string): number | null {
-  const number = text.replace(/^0?(\d)\. ?Mai$/, '$1.5').replace(',', '.')
-  const rating = Math.round(Number(number) * 2) / 2
-  return rating >= 0.5 && rating <= 5 ? rating : null
-}
-
-/** Parses 2025/03/08, as well as 2025/3/8 and dates with a time from spreadsheets. Future dates are invalid. */
-function parseDay(text: string): Day | null {
-  const [, year, ...monthAndDay] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
-  const { data: date } = day.safeParse([year, ...monthAndDay.map(number => number.padStart(2, '0'))].join('-'))
-  // The next day may already have begun in the reader's time zone.
-  return date && Date.parse(date) - now().getTime() <= dayMs ? date : null
-}
-
-/** Returns a reading for each range or date, the earliest first: 2024/12/20-2025/01/04, 2025/03/08 */
-function parseReadings(text: string): ImportedRow['readings'] {
-  const readings = text.split(',').map(range => {
-    const dates = range.split(rangeSeparator).map(parseDay)
-    const isSingleDate = dates.length === 1
-    const [startedOn = null, finishedOn = null] = isSingleDate ? [null, ...dates] : dates
-    const isReversed = startedOn && finishedOn && startedOn > finishedOn
-    return { startedOn: isReversed ? null : startedOn, finishedOn }
-  })
-  const lastDayOf = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
-  return readings.filter(reading => lastDayOf(reading) !== '').sort((a, b) => lastDayOf(a).localeCompare(lastDayOf(b)))
-}
-
-/** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */
-const rangeSeparator = /(?<=^[\s\d/]*)-/
-
-const maxReviewLength = 1000
-
-function parseReview(html: string): string {
-  const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')
-  const text = decodeHTMLStrict(lines.replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
-  return [...text].slice(0, maxReviewLength).join('')
-}
-
-function parseInteger(text: string, min: number, max: number): number | undefined {
-  const number = Number(text)
-  return text && Number.isInteger(number) && number >= min && number <= max ? number : undefined
 }
