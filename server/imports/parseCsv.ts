@@ -36,9 +36,11 @@ async function parseLines(csv: string): Promise<string[][] | null> {
 
 async function splitLines(csv: string, delimiter: string): Promise<string[][] | null> {
   const lines: string[][] = []
+  // One file may have several of these line ends. The first comes from scripts on Windows.
+  const recordDelimiter = hasLineFeeds(csv) ? ['\r\r\n', '\r\n', '\n'] : '\r'
   const parser = Readable.from(slicesOf(Buffer.from(csv))).pipe(parse({
     // `relaxQuotes` keeps quotes within an unquoted value: ="9780000000002".
-    delimiter, bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
+    delimiter, recordDelimiter, bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
   }))
   try {
     for await (const line of parser) {
@@ -50,6 +52,14 @@ async function splitLines(csv: string, delimiter: string): Promise<string[][] | 
   }
   if (lines.length > maxLinesWithHeader) throw new ApiError('too_large')
   return lines
+}
+
+/** Whether lines end with a line feed. Line feeds within quotes are part of a value. */
+function hasLineFeeds(csv: string): boolean {
+  for (const [quotedTextOrLineFeed] of csv.matchAll(/"[^"]*"|\n/g)) {
+    if (quotedTextOrLineFeed === '\n') return true
+  }
+  return false
 }
 
 /** The number of bytes that are parsed between two pauses for other requests. */

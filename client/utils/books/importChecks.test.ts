@@ -6,6 +6,7 @@ test('checks an import file before the upload', () => {
   expect(looksLikeExport('Book Id,Title,Author\r\n1,Emma,Austen', 'goodreads')).toBe(true)
   expect(looksLikeExport('Title,Authors,Read Status\n', 'storygraph')).toBe(true)
   expect(looksLikeExport('Name\nTitle,Author', 'goodreads')).toBe(false)
+  expect(looksLikeExport('Name\rTitle,Author', 'goodreads')).toBe(false)
   expect(importPercent({ total: 8, pending: 1, retrying: 1 })).toBe(75)
 })
 
@@ -32,6 +33,13 @@ test.each([
 ])('recognises the encoding %s by the letters in the file: %s', (form, text) => {
   expect(decodeText(encode(text, form))).toBe(text)
 })
+
+test.each(['Les Misérables, Żeromski', 'Les Mis\uFFFDrables, \uFFFDeromski'])(
+  'reads a file with one broken character as UTF-8 if it has two valid ones: %s', text => {
+    const brokenCharacter = 0xC3
+    const bytes = new Uint8Array([...new TextEncoder().encode(text), brokenCharacter])
+    expect(decodeText(bytes.buffer)).toBe(`${text}\uFFFD`)
+  })
 
 /** Encodes a text. Browsers can decode older encodings than UTF-8, but not write them. */
 function encode(text: string, form: string): ArrayBuffer {

@@ -11,15 +11,23 @@ export const isImportTooLarge = (bytes: number) => bytes > maxFileBytes
  * Windows-1250 in Poland, or Mac Roman on a Mac. The letters in the text decide between them.
  */
 export function decodeText(bytes: ArrayBuffer): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    const windows1250Text = new TextDecoder('windows-1250').decode(bytes)
-    if (misreadMac.test(windows1250Text)) return new TextDecoder('macintosh').decode(bytes)
-    const countMatches = (letters: RegExp) => windows1250Text.match(letters)?.length ?? 0
-    const isPolish = countMatches(surelyPolish) > countMatches(misreadWestern)
-    return isPolish ? windows1250Text : new TextDecoder('windows-1252').decode(bytes)
-  }
+  const utf8Text = new TextDecoder('utf-8').decode(bytes)
+  const windows1252Text = new TextDecoder('windows-1252').decode(bytes)
+  if (isUtf8(utf8Text, windows1252Text)) return utf8Text
+  const windows1250Text = new TextDecoder('windows-1250').decode(bytes)
+  if (misreadMac.test(windows1250Text)) return new TextDecoder('macintosh').decode(bytes)
+  const isPolish = countMatches(windows1250Text, surelyPolish) > countMatches(windows1250Text, misreadWestern)
+  return isPolish ? windows1250Text : windows1252Text
+}
+
+const countMatches = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0
+
+/** Whether a file is in UTF-8. Damaged files may have some broken characters, but fewer than valid ones. */
+function isUtf8(utf8Text: string, windows1252Text: string): boolean {
+  // The decoder replaces broken characters with \uFFFD. If the file itself contains \uFFFD, Windows-1252 has ï¿½ there.
+  const brokenCount = countMatches(utf8Text, /\uFFFD/g) - countMatches(windows1252Text, /ï¿½/g)
+  const validCount = countMatches(utf8Text, /\P{ASCII}/gu) - brokenCount
+  return brokenCount === 0 || brokenCount < validCount
 }
 
 /** The Mac letters ä, é, á, â, ã and õ inside a word, if read as Windows-1250. */
@@ -34,7 +42,7 @@ const misreadWestern = /[ŕčůűďăőĺř]|[ńś][aeiouáéíóú]/giu
 
 /** Whether the first line of a file looks like an export of the service, to avoid an upload that would fail. */
 export function looksLikeExport(text: string, source: ImportSource): boolean {
-  const [columns = ''] = text.slice(0, 2000).toLowerCase().split(/\r?\n/)
+  const [columns = ''] = text.slice(0, 2000).toLowerCase().split(/[\r\n]/)
   if (!columns.includes('title')) return false
   return source === 'goodreads' ? columns.includes('author') : /authors|read status/.test(columns)
 }
