@@ -1,6 +1,6 @@
 import { decodeHTMLStrict } from 'entities'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
-import type { Format } from '@contract/keys'
+import { moods, paces, type DrivenBy, type Format, type Mood, type Pace } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
@@ -8,9 +8,15 @@ import { truncateName } from '../books/works'
 import { dayMs, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 
-export function parseFormat(text: string): Format {
-  if (/kindle|e-?book|digital/i.test(text)) return 'ebook'
-  return /^audi/i.test(text) ? 'audio' : 'paper'
+/** Shortens a text, without leaving half an emoji at its end, which the database can't store. */
+export const truncate = (text: string, maxLength: number) => text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '')
+
+export function parseFormat(text: string): Format | null {
+  if (!text || /^unknown/i.test(text)) return null
+  if (/kindle|nook/i.test(text)) return 'ebook'
+  // Some audiobooks are also called digital, so this comes before the other e-books.
+  if (/audio|audible|mp3/i.test(text)) return 'audio'
+  return /e-?book|digital/i.test(text) ? 'ebook' : 'paper'
 }
 
 const maxNames = 50
@@ -26,9 +32,7 @@ const maxShelfNameLength = 60
 /** Returns the names of custom shelves, shortened to the length that Ruvo allows. */
 export function parseShelves(text: string): string[] {
   return parseNames(text).flatMap(name => {
-    // Remove half an emoji from the end, in case the name was cut off there.
-    const shortName = name.slice(0, maxShelfNameLength).replace(/[\uD800-\uDBFF]$/, '')
-    const { data: validName } = newShelf.shape.name.safeParse(shortName)
+    const { data: validName } = newShelf.shape.name.safeParse(truncate(name, maxShelfNameLength))
     return validName === undefined || builtInShelves.includes(validName.toLowerCase()) ? [] : validName
   })
 }
@@ -69,13 +73,28 @@ export function parseReadings(text: string): ImportedRow['readings'] {
 /** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */
 const rangeSeparator = /(?<=^[\s\d/]*)-/
 
-const maxReviewLength = 1000
+export const maxReviewLength = 50_000
 
 export function parseReview(html: string): string {
   const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')
   const text = decodeHTMLStrict(lines.replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
   return [...text].slice(0, maxReviewLength).join('')
 }
+
+const maxMoods = 3
+
+/** Returns the first three moods that Ruvo also has. */
+export function parseMoods(text: string): Mood[] {
+  const names = text.toLowerCase().split(',').map(name => name.replace(/[^a-z]/g, ''))
+  const knownMoods = names.flatMap(name => moods.find(mood => mood === name) ?? [])
+  return [...new Set(knownMoods)].slice(0, maxMoods)
+}
+
+export const parsePace = (text: string): Pace | null => paces.find(pace => text.toLowerCase().startsWith(pace)) ?? null
+
+const drivers: Record<string, DrivenBy> = { character: 'characters', plot: 'story', 'a mix': 'both' }
+
+export const parseDrivenBy = (text: string): DrivenBy | null => drivers[text.toLowerCase()] ?? null
 
 export function parseInteger(text: string, min: number, max: number): number | undefined {
   const number = Number(text)

@@ -30,9 +30,52 @@ it.each([
   ['read', '', 'read'], ['currently-reading', '', 'reading'], ['to-read', '', 'tbr'], ['my-dnf', '', 'dnf'],
   ['abandoned-2024', '2024/05/01', 'dnf'], ['Abgebrochen', '', 'dnf'], ['abandonné', '', 'dnf'],
   ['niedokończone', '', 'dnf'], ['não-terminei', '', 'dnf'], ['no-terminados', '', 'dnf'], ['unfinished', '', 'dnf'],
+  ['gave-up', '', 'dnf'], ['couldn-t-finish', '', 'dnf'], ['On-Hold', '', 'paused'], ['en-pausé', '2024/05/01', 'paused'],
+  ['on-hold-at-library', '', 'tbr'],
   ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
 ])('reads the shelf %s with the finish date "%s" as %s', async (shelf, read, status) => {
   expect((await readRow('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
+})
+
+it.each([
+  ['favourites', 'read'], ['to-read', 'tbr'], ['gave-up', 'dnf'], ['on-hold', 'paused'],
+])('reads a rated book without a finish date on the shelf %s as %s', async (shelf, status) => {
+  expect(await readRow('goodreads', goodreads, `1,Tide,Jo Berg,,,,5,,,,,${shelf},My best book`))
+    .toMatchObject({ status, rating: 5, review: 'My best book' })
+})
+
+it('reads the first 50,000 characters of a review, even if its HTML is longer', async () => {
+  const row = await readRow('goodreads', goodreads, `1,Tide,Jo Berg,,,,,,,,,read,<p>${'&lt;'.repeat(49_999)}🌊🌊</p>`)
+  expect(row?.review === `${'<'.repeat(49_999)}🌊`).toBe(true)
+})
+
+it.each([
+  ['"Challenging, dark, light-hearted, sad, tense"', 'Medium', 'A mix', ['dark', 'lighthearted', 'sad'], 'medium', 'both'],
+  ['funny', 'fast', 'Character', ['funny'], 'fast', 'characters'],
+  ['', '', 'Plot', [], null, 'story'],
+  ['', 'N/A', 'N/A', [], null, null],
+])('reads the StoryGraph moods %s, pace "%s" and focus "%s"', async (moodNames, paceName, focus, moods, pace, drivenBy) => {
+  const row = await readRow('storygraph', 'Title,Authors,Read Status,Moods,Pace,Character- or Plot-Driven?',
+    `Tide,Jo Berg,read,${moodNames},${paceName},${focus}`)
+  expect(row).toMatchObject({ moods, pace, drivenBy })
+})
+
+it.each([
+  ['', null], ['Unknown Binding', null], ['Nook', 'ebook'], ['Kindle Edition with Audio', 'ebook'], ['eBook', 'ebook'],
+  ['Digital Audiobook', 'audio'], ['Unabridged Audio CD', 'audio'], ['MP3 CD', 'audio'], ['Board Book', 'paper'],
+])('reads the binding "%s" as %s', async (binding, format) => {
+  expect((await readRow('goodreads', 'Title,Author,Binding', `Tide,Jo Berg,${binding}`))?.format).toBe(format)
+})
+
+it.each([
+  ['Untitled (Harbour Nights, #4)', 'Untitled (Harbour Nights, #4)', 'Harbour Nights, #4'],
+  ['Untitled Tales (Harbour Nights, #4)', 'Untitled Tales', 'Harbour Nights, #4'],
+  ['The Court (Harbour (2011), #1)', 'The Court', 'Harbour (2011), #1'],
+  ['The Court (Harbour :), #1)', 'The Court', 'Harbour :), #1'],
+  ['The Court (A Tale)', 'The Court (A Tale)', undefined],
+])('splits "%s" into the title "%s" and the series "%s"', async (text, title, series) => {
+  const row = await readRow('goodreads', 'Title,Author', `"${text}",Jo Berg`)
+  expect([row?.title, row?.series]).toEqual([title, series])
 })
 
 it('puts each paragraph of a review on its own line', async () => {
@@ -41,9 +84,9 @@ it('puts each paragraph of a review on its own line', async () => {
 })
 
 it('numbers volumes that only have the title of their series', async () => {
-  const titles = ['Harbour (Harbour, #2)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1-2)', 'Tide (Tide, #7)']
+  const titles = ['Harbour (Harbour, #2)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1-2)', 'Tide (Tide, #7)', 'Ebb (Ebb (2011), #1)', 'Ebb (Ebb (2011), #2)']
   const books = await readExport('goodreads', `Title,Author\n${titles.map(title => `"${title}",Jo Berg`).join('\n')}`)
-  expect(books?.map(book => book.title)).toEqual(['Harbour 2', 'Harbour', 'Harbour', 'Harbour 1-2', 'Tide'])
+  expect(books?.map(book => book.title)).toEqual(['Harbour 2', 'Harbour', 'Harbour', 'Harbour 1-2', 'Tide', 'Ebb', 'Ebb 2'])
 })
 
 it('reads the names of custom shelves, but not those of built-in ones', async () => {
@@ -51,6 +94,7 @@ it('reads the names of custom shelves, but not those of built-in ones', async ()
     (await readRow('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves
   expect(await shelvesOf('to-read', 'to-read', 'sci-fi', `${'a'.repeat(59)}🌊`)).toEqual(['sci-fi', 'a'.repeat(59)])
   expect(await shelvesOf('dnf', 'dnf', 'holidays')).toEqual(['holidays'])
+  expect(await shelvesOf('on-hold', 'on-hold', 'holidays')).toEqual(['holidays'])
   expect(await shelvesOf('read', 'dnf')).toEqual(['dnf'])
   expect((await readRow('storygraph', `${storygraph},Tags`, 'Tide,Jo Berg,,,read,,,,,,"cosy, book club"'))?.shelves)
     .toEqual(['cosy', 'book club'])
@@ -97,6 +141,17 @@ it('reads a file in which a spreadsheet has saved each line as a single value', 
   expect(expected).toMatchObject([{ title: 'Tide, Ebb', isbn: '9780306406157', review: 'Wet; but "fine"' }, { title: 'Flood' }, {}])
   expect(await readExport('goodreads', savedLines.join('\r\n'))).toEqual(expected)
   expect(await readExport('goodreads', [goodreads, ...savedLines.slice(1)].join('\r\n'))).toEqual(expected)
+})
+
+it.each([
+  ['CRLF and LF', '\r\n', '\n'], ['LF and CRLF', '\n', '\r\n'], ['CR', '\r', '\r'], ['CR CR LF', '\r\r\n', '\r\r\n'],
+])('reads every book of a file whose lines end with %s', async (_, firstEnd, otherEnd) => {
+  const file = `Title,Author,My Review${firstEnd}Tide,Jo Berg,"Wet\nand\rcold"${otherEnd}Ebb,Jo Berg,"Dry"${otherEnd}`
+  expect(await readExport('goodreads', file)).toMatchObject([{ title: 'Tide', review: 'Wet\nand\rcold' }, { title: 'Ebb', review: 'Dry' }])
+})
+
+it('treats a lone CR as a space if lines end with LF', async () => {
+  expect(await readExport('goodreads', 'Title,Author\nHigh\rTide,Jo Berg\nEbb,Jo Berg')).toMatchObject([{ title: 'High Tide' }, { title: 'Ebb' }])
 })
 
 it('rejects a file if none of its dates can be read', async () => {
