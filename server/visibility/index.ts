@@ -63,6 +63,9 @@ export function seesReview(viewer: Viewer): SQL {
     and ${levelAllows(reviewLevel, viewer, userBooks.userId)})`
 }
 
+/** Whether a review only has moods and the like from an import. It doesn't hide the rating, since nobody wrote it. */
+const hasOnlyImportedMoods = sql`(reviews.imported and reviews.text = '')`
+
 /**
  * The rating of a book, or null if the viewer may not see it. A private review also hides the rating. Without a review,
  * everybody who sees the book sees its rating. For a query with `user_books`.
@@ -71,7 +74,7 @@ export function visibleRating(viewer: Viewer): SQL<number | null> {
   const reviewLevel = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   const hasPrivateReview = sql`exists (
     select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
-    where reviews.user_book_id = user_books.id and not ${shownToOthers(reviewLevel)})`
+    where reviews.user_book_id = user_books.id and not ${hasOnlyImportedMoods} and not ${shownToOthers(reviewLevel)})`
   return sql`case when user_books.user_id = ${viewer}::uuid or not ${hasPrivateReview} then user_books.rating end`
 }
 

@@ -5,8 +5,9 @@ import { isForEverybody, isForFriends, isForOthers, stricterOf } from '@contract
 import { sqlArray, rows } from '../db'
 import { customShelves, readerSettings, reviews, shelfBooks, userBooks, users } from '../db/schema'
 import { loadReviewAudience } from '../library/reviews'
+import { averageRating } from '../records/bookRecords'
 import { addBook, befriend, block, useServer, type TestReader } from '../testing'
-import { seesBook, seesProgress, seesReview, seesShelf } from './index'
+import { seesBook, seesProgress, seesReview, seesShelf, visibleRating } from './index'
 
 const server = useServer()
 let owner: TestReader, friend: TestReader, stranger: TestReader
@@ -109,6 +110,18 @@ describe('reviews', () => {
     const { most } = await loadReviewAudience(server.db, owner.id, book)
     const displayedLevel = stricterOf(reviewLevel, most)
     expect([isForFriends(displayedLevel), isForEverybody(displayedLevel)]).toEqual(expected)
+  })
+
+  it.each([
+    ['without a text doesn’t hide', '', 4],
+    ['with a text hides', 'Fine.', null],
+  ])('an imported review %s the rating if the owner’s reviews are private', async (_, text, rating) => {
+    const book = await addBook(server.db, owner, { rating: 4 })
+    await server.db.update(readerSettings).set({ reviewsVisibility: 'private' }).where(eq(readerSettings.userId, owner.id))
+    await server.db.insert(reviews).values({ userBookId: book, text, spoiler: false, visibility: 'friends', imported: true })
+    const [row] = await rows(server.db, sql`
+      select ${visibleRating(friend.id)} as rating, ${averageRating}::float as average from user_books join works on works.id = work_id`)
+    expect(row).toEqual({ rating, average: rating })
   })
 })
 

@@ -132,8 +132,10 @@ begin
     from (select distinct reader, work from unnest($1, $2) as given (reader, work)) given
       join users on users.id = reader
       cross join lateral (
-        select rating, case when visibility is null then level else strictest(array[level, visibility, (
-          select reviews_visibility from reader_settings where user_id = reader)]) end as level, reread_index
+        select rating, case
+            when visibility is null or reviews.imported and reviews.text = '' then level
+            else strictest(array[level, visibility, (select reviews_visibility from reader_settings where user_id = reader)])
+          end as level, reread_index
         from user_books left join reviews on user_book_id = user_books.id
         where user_id = reader and work_id = work and rating is not null
         union all
