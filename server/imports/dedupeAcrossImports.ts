@@ -57,7 +57,16 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
     select "isEarlier", place, "workId", "row", case "booksOfDay" when 1 then "finishDay" end as "uniqueFinishDay",
       coalesce("finishDay", 'added ' || ("row" ->> 'addedOn')) as "finishOrAddedDay"
     from candidates where (${isNewBook}) or (${isOnlyInEarlierImport})`)
-  return { earlierRows: comparedRows.filter(row => row.isEarlier), newRows: comparedRows.filter(row => !row.isEarlier) }
+  const earlierRows = comparedRows.filter(row => row.isEarlier)
+    .map(comparedRow => ({ ...comparedRow, row: rejoinSeries(comparedRow.row) }))
+  return { earlierRows, newRows: comparedRows.filter(row => !row.isEarlier) }
+}
+
+/** Earlier versions split The Court (Harbour (2011), #1) at the last bracket, into The Court (Harbour and 2011), #1 */
+function rejoinSeries(row: ComparedRow['row']): ComparedRow['row'] {
+  const [, title, seriesStart] = /^(.+) \(([^()]+)$/.exec(row.title) ?? []
+  const wasCut = title !== undefined && row.series?.includes(')')
+  return wasCut ? { ...row, title, series: `${seriesStart} (${row.series}` } : row
 }
 
 /** Titles shared by more books than this are ignored. Comparing all of these books would block other requests. */
