@@ -18,7 +18,8 @@ import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
 import { dedupeAcrossImports } from './dedupeAcrossImports'
 import { toWorkFacts } from './findWorksForRows'
-import type { ReadingFacts } from './importedReadings'
+import { isUnread, type ReadingFacts } from './importedReadings'
+import { completeCutReviews, saveReviews } from './importedReviews'
 import { newReadingColumns, mergeReadings } from './mergeReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
@@ -200,21 +201,28 @@ async function saveReadings(tx: Db, reader: Reader, workIds: Id[], newRows: Matc
   const changes = storedWorks.map(work =>
     changesOfWork(reader, work, rowsOfWork(work.workId, newRows), rowsOfWork(work.workId, earlierRows)))
   const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
-  const addedWorkIds = changedWorks.filter(work => work.isNew).map(work => work.workId)
+  const added = new Set(changedWorks.filter(work => work.isNew).map(work => work.workId))
   const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
 
   await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
   await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
   await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
   if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader.id, updatedWorkIds)
-  await insertMany(tx, reviews, changes.flatMap(({ newReviews }) => newReviews))
-  return { added: new Set(addedWorkIds), updated: new Set(updatedWorkIds) }
+  const updated = new Set([
+    ...updatedWorkIds,
+    ...await completeCutTitles(tx, reader.id, newRows),
+    ...await completeCutReviews(tx, reader.id, newRows),
+    ...await saveReviews(tx, reader.id, changes.flatMap(({ reviewedReadings }) => reviewedReadings)),
+  ])
+  return { added, updated }
 }
 
 function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows: ImportedRow[]) {
   const { workId, pages, quickRating, readings: storedReadings } = work
   const storedById = new Map(storedReadings.map(stored => [stored.id, stored]))
-  const ratedRows = newRows.map(row => ({ ...row, rating: row.rating ?? quickRating }))
+  const isRated = storedReadings.some(({ rating }) => rating !== null)
+  const defaultRating = isRated ? null : quickRating
+  const ratedRows = newRows.map(row => isUnread(row) ? row : { ...row, rating: row.rating ?? defaultRating })
   const readings = mergeReadings(storedReadings, ratedRows, earlierRows)
     .map(reading => ({ ...reading, id: reading.id ?? randomUUID() }))
 
@@ -230,23 +238,19 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
       ({ ...newReadingColumns(reading, pages, todayIn(reader.timeZone)), ...commonColumns })),
     changedReadings: readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id))),
     endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
-    newReviews: readings.flatMap(reading => newReviewOf(reading, newRows, storedById.get(reading.id))),
+    reviewedReadings: readings.map(({ id, status, review }) =>
+      ({ id, workId, review, hasNewStatus: status !== storedById.get(id)?.status })),
   }
 }
 
-/** Readers don't see `importedEndDays`, so a change of them alone doesn't count as an update. */
-const hasVisibleChange = (reading: ReadingFacts, stored?: ReadingFacts) =>
-  stored !== undefined && !isDeepStrictEqual({ ...stored, importedEndDays: reading.importedEndDays }, reading)
+/** Readers don't see `importedEndDays`, so a change of them alone doesn't count. `saveReviews` compares the reviews. */
+function hasVisibleChange(reading: ReadingFacts, stored?: ReadingFacts): boolean {
+  const { importedEndDays, review } = reading
+  return stored !== undefined && !isDeepStrictEqual({ ...stored, importedEndDays, review }, reading)
+}
 
 const hasNewEndDay = (reading: ReadingFacts, stored?: ReadingFacts) =>
   stored !== undefined && reading.importedEndDays.length > stored.importedEndDays.length
-
-function newReviewOf({ id, review }: MergedReading, newRows: ImportedRow[], stored?: ReadingFacts) {
-  const hasStoredReview = typeof stored?.review === 'string'
-  if (review === null || hasStoredReview) return []
-  const spoiler = newRows.some(row => row.spoiler === true && row.review === review)
-  return [{ userBookId: id, text: review, spoiler, visibility: 'friends' as const }]
-}
 
 interface StoredWork {
   workId: Id
@@ -263,9 +267,10 @@ function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[
     ) as "quickRating", (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'pageCount', page_count, 'review', text, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
-        'untouched', imported and last_read_at is null) order by reread_index), '[]')
-      from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
+        'pageCount', page_count, 'review', null, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
+        'untouched', imported and last_read_at is null, 'unedited', imported and updated_at = created_at
+      ) order by reread_index), '[]')
+      from user_books where user_id = ${reader} and work_id = works.id
     ) as readings
     from works where works.id = any(${sqlArray(workIds, 'uuid')})`)
 }
@@ -277,6 +282,19 @@ async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
     where user_books.user_id = ${reader} and user_books.work_id = any(${sqlArray(workIds, 'uuid')})
       and not user_books.private and private_reading.private
       and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)
+}
+
+/** Corrects titles from earlier versions, which cut The Court (Harbour (2011), #1) at its last bracket. */
+async function completeCutTitles(tx: Db, reader: Id, newRows: MatchedRow[]): Promise<Id[]> {
+  const titles = newRows.filter(({ row }) => row.series?.includes('(')).map(({ workId, row: { title, series } }) =>
+    ({ work_id: workId, title, cut_title: `${title} (${series}`.replace(/\s*\([^(]*$/, '') }))
+  if (!titles.length) return []
+  const corrected = await rows<{ workId: Id }>(tx, sql`
+    update user_books set title = file.title
+    from json_to_recordset(${JSON.stringify(titles)}::json) as file (work_id uuid, title text, cut_title text)
+    where user_id = ${reader} and user_books.work_id = file.work_id and user_books.title = file.cut_title
+    returning user_books.work_id as "workId"`)
+  return corrected.map(({ workId }) => workId)
 }
 
 async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading[]) {
@@ -307,6 +325,7 @@ function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
     progressPage, percent, pageBefore, percentBefore,
     startedFromTbrOn: stored.status === 'tbr' ? startedOn : stored.startedFromTbrOn,
     gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
-    updatedAt: now(),
+    // The time only changes with the reader's first edit, so that until then, another import may refine the rating.
+    updatedAt: reading.unedited ? stored.updatedAt : now(),
   }
 }

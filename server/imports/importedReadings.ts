@@ -1,6 +1,7 @@
 import { daysBetween } from '@contract/days'
 import type { Day, Id } from '@contract/records'
 import type { ImportedRow, userBooks } from '../db/schema'
+import { mergeReviews, reviewOfRow, type ImportedReview } from './importedReviews'
 
 type Columns = typeof userBooks.$inferSelect
 
@@ -10,11 +11,14 @@ export interface ReadingFacts extends Pick<Columns,
   id?: Id
   /** All days on which import files say that the reading ended. */
   importedEndDays: Day[]
-  review: string | null
+  /** The review in import files. Null for stored readings, whose reviews aren't loaded since they may be long. */
+  review: ImportedReview | null
   addedOn: Day | null
   gaveUpOn?: Day | null
   /** Whether an import added the reading and the reader hasn't read in it since. */
   untouched?: boolean
+  /** Whether an import added the reading and the reader hasn't changed it since. */
+  unedited?: boolean
 }
 
 /** A reading from an import file. If several rows contain it, both flags may be set. */
@@ -72,7 +76,7 @@ function readingsOfRow(row: ImportedRow): ReadingFacts[] {
   return readings.map((reading, rereadIndex) => {
     const isReviewed = reading === reviewedReading
     const rating = isReviewed ? row.rating : null
-    const review = isReviewed && row.review ? row.review : null
+    const review = isReviewed ? reviewOfRow(row) : null
     return { ...reading, rereadIndex, addedOn, format, pageCount, rating, review }
   })
 }
@@ -107,12 +111,39 @@ export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported
     ...missingDates(reading, imported),
     status: wasPaused ? imported.status : reading.status,
     importedEndDays,
-    rating: reading.rating ?? imported.rating,
+    rating: mergeRatings(reading, imported.rating),
     format: reading.format ?? imported.format,
     pageCount: reading.pageCount ?? imported.pageCount,
-    review: reading.review ?? (imported.review || null),
+    review: mergeReviews(reading.review, imported.review),
   }
 }
+
+/** Existing ratings stay. But if the reader hasn't changed the reading since its import, 4 or 5 may become 4.5. */
+function mergeRatings({ rating, unedited }: ReadingFacts, importedRating: number | null): number | null {
+  return unedited && isRoundedFrom(rating, importedRating) ? importedRating : rating ?? importedRating
+}
+
+/** Whether a rating may be the rounded form of another one, since Goodreads has no half stars. */
+export const isRoundedFrom = (rating: number | null, exactRating: number | null) =>
+  rating !== null && exactRating !== null && Number.isInteger(rating) && Math.abs(rating - exactRating) === 0.5
+
+/** Adds the ratings and reviews of unread books. */
+export function addReviewsOfUnreadRows(readings: ReadingFacts[], newRows: ImportedRow[]): ReadingFacts[] {
+  // If the book has been read before, they are about that reading and not about the planned reread.
+  const ratedReading = readings.findLast(({ rating }) => rating !== null)
+  const reviewedReading = ratedReading ?? readings.findLast(isOver) ?? readings.at(-1)
+  const addReview = (reading: ReadingFacts, row: ImportedRow): ReadingFacts => ({
+    ...reading,
+    rating: mergeRatings(reading, row.rating),
+    review: mergeReviews(reading.review, reviewOfRow(row)),
+  })
+  const unreadRows = newRows.filter(isUnread)
+  return readings.map(reading => reading === reviewedReading ? unreadRows.reduce(addReview, reading) : reading)
+}
+
+/** Whether the book is on the TBR and was never finished before. */
+export const isUnread = ({ status, readings }: ImportedRow) =>
+  status === 'tbr' && !readings.some(reading => reading.finishedOn)
 
 function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (statusIgnoringPause(reading) !== statusIgnoringPause(imported)) return missingStart(reading, imported)

@@ -57,6 +57,8 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
     ['read 2025-02-01', 'read 2025-02-20 ****']],
   ['was finished twice, once on an unknown day, and three times in the file', [['read'], ['read', '2024-02-01']], {},
     ['read', '2014-02-01', '2019-02-01', '2024-02-03'], ['read 2014-02-01', 'read 2019-02-01', 'read 2024-02-01 ****']],
+  ['was finished on an unknown day and reread later, and has no date in the file', [['read'], ['read', '2025-02-01']], {}, ['read'],
+    ['read ****', 'read 2025-02-01']],
   ['is DNF, and was finished a month later in the file', [['dnf']], {}, ['read', '2025-02-01'], ['dnf ****']],
   ['is DNF here and in the file', [['dnf']], {}, ['dnf'], ['dnf ****']],
   ['is DNF, and was finished years before in the file', [['dnf']], {}, ['read', '2019-02-01'], ['read 2019-02-01 ****', 'dnf']],

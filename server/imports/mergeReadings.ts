@@ -3,7 +3,10 @@ import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { statusChange, blankReading } from '../library/readingChanges'
-import { areNear, mergeImportedFields, isOver, statusIgnoringPause, collectReadings, type ReadingFacts, type ImportedReading } from './importedReadings'
+import {
+  addReviewsOfUnreadRows, areNear, collectReadings, isOver, isRoundedFrom, mergeImportedFields, statusIgnoringPause,
+  type ImportedReading, type ReadingFacts,
+} from './importedReadings'
 
 /** Merges the readings of a work in a file into the stored ones. `earlierRows` are rows that were added before. */
 export function mergeReadings(stored: ReadingFacts[], newRows: ImportedRow[], earlierRows: ImportedRow[] = []) {
@@ -24,7 +27,8 @@ export function mergeReadings(stored: ReadingFacts[], newRows: ImportedRow[], ea
   const hasReadingsFromElsewhere = matches.some(match => !match?.isFromEarlierRow)
   const newReadings = unmatched.filter(reading => reading !== continuation)
     .filter(reading => !hasReadingsFromElsewhere || reading.status === 'read')
-  return applyCurrentReread(insertByDate(updatedReadings, newReadings), imported)
+  const readings = applyCurrentReread(insertByDate(updatedReadings, newReadings), imported)
+  return addReviewsOfUnreadRows(readings, newRows)
 }
 
 /** Adds or continues an unfinished reread in the file: the book was read in 2024, and is now being read again. */
@@ -103,6 +107,8 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   const storedEnd = endOf(stored)
   const [importedEnd] = imported.importedEndDays
   const statusPenalty = stored.status === imported.status ? 0 : penalties.otherStatus
+  // A reading without a date in the file is rather the stored one without a date than a later reread.
+  if (!importedEnd && !storedEnd) return statusPenalty
   // If one of the dates is unknown, the readings may be the same: read on an unknown day, and read in 2024.
   if (!importedEnd || !storedEnd) return penalties.unknownDate + statusPenalty
   // The end dates of one reading may differ by some days, such as 1 and 3 May, and those of a DNF book by any number.
@@ -149,7 +155,10 @@ function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: R
 /** Gives a reading the status of its continuation. On the TBR, a start date is from an abandoned attempt. */
 function continueReading(reading: ReadingFacts, continuation: ReadingFacts): ReadingFacts {
   const startedOn = reading.status === 'tbr' ? null : reading.startedOn
-  return mergeImportedFields({ ...reading, status: continuation.status, startedOn }, continuation)
+  // A rating that was imported before the book was finished is outdated, unless the new one only lacks its half star.
+  const isRatingOutdated = reading.unedited && !isRoundedFrom(continuation.rating, reading.rating)
+  const rating = isRatingOutdated ? continuation.rating ?? reading.rating : reading.rating
+  return mergeImportedFields({ ...reading, status: continuation.status, startedOn, rating }, continuation)
 }
 
 function insertByDate(readings: ReadingFacts[], added: ReadingFacts[]): ReadingFacts[] {
