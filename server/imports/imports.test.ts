@@ -79,7 +79,7 @@ it('adds new books, fills missing fields of existing ones, and adds nothing twic
     status: 'read', startedOn: '2025-02-02', finishedOn: '2025-03-01', rating: 4, format: 'audio', hasReview: true,
   })
   expect(book('Tide')).toMatchObject({
-    status: 'read', percent: 100, startedOn: null, finishedOn: '2025-02-28', rating: 5, format: 'paper',
+    status: 'read', percent: 100, startedOn: null, finishedOn: '2025-02-28', rating: 5, format: null,
     createdAt: '2025-01-02T12:00:00.000Z',
   })
   expect(await ada.get<BookReview>(`/library/${book('Tide')?.id}/review`))
