@@ -48,7 +48,8 @@ export const progress = z.object({
 })
 export type Progress = z.infer<typeof progress>
 
-const maxTextLength = 1000
+/** Maximum length of an imported review. Other texts may have 1,000 characters, which depends on the stored review. */
+const maxTextLength = 50_000
 const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warningStrengths) })
 
 export const review = z.object({

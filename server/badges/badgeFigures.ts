@@ -7,7 +7,7 @@ import { loadStoredChallenges } from '../challenges/storedChallenges'
 import { firstRow, sqlArray, type Db } from '../db'
 import { finishedConditions, countMinutesRead, toHours } from '../figures'
 import { requireFound } from '../http/errors'
-import { daysTaken } from '../records/bookRecords'
+import { daysTaken, isWrittenReview } from '../records/bookRecords'
 import { loadReadingDays } from '../streak'
 import type { BadgeKey } from './definitions'
 import { isEarlyMorning, isNight } from './timesOfDay'
@@ -90,7 +90,8 @@ const figureGroups: FigureGroup[] = [
 
   figuresFromQuery(['reviews'], {
     reviews: sql`count(*)`,
-  }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
+  }, reader => sql`reviews join user_books on user_books.id = user_book_id
+    where user_books.user_id = ${reader} and ${isWrittenReview}`),
 
   figuresFromQuery([], {
     buddy: sql`select count(*) from ${memberships}

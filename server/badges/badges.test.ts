@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { AchievementList, ChangedUserBook, HomeData, SessionResult, UserBook } from '@contract/records'
-import { works } from '../db/schema'
+import { reviews, works } from '../db/schema'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 import { awardBadges } from './award'
 
@@ -30,6 +30,14 @@ test.each<[string, object, string[]]>([
   await addBook(server.db, ada, { finishedOn: '2025-03-09', ...columns })
   expect(await award()).toEqual(keys)
   expect(await award()).toEqual([])
+})
+
+test('an imported review earns a badge only if it has a text', async () => {
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  await server.db.insert(reviews).values({ userBookId, text: '', spoiler: false, visibility: 'friends', imported: true })
+  expect(await award()).toEqual([])
+  await server.db.update(reviews).set({ text: 'Fine.' })
+  expect(await award()).toEqual(['first_review'])
 })
 
 const session = (userBookId: string, startedAt: string, durationS = 600, id = randomUUID()) => {

@@ -4,7 +4,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type {
   Author, AuthorRef, BookCover, BookDetail, CoverChoice, DiscoverWhy, HomeData, SearchResponse, UserBook,
 } from '@contract/records'
-import { editions, works } from '../db/schema'
+import { editions, reviews, works } from '../db/schema'
 import { decodePicture } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
@@ -79,6 +79,18 @@ it('shows what readers think of a book, without private reviews and their rating
   expect(await avoidedTopics()).toEqual([['war'], ['war'], ['war']])
   await ada.patch('/me/warning-prefs', { warnOnAdd: false, markInSearch: false })
   expect(await avoidedTopics()).toEqual([undefined, undefined, undefined])
+})
+
+it('counts the moods of an imported review without text, but lists the review only after the reader has posted it', async () => {
+  const userBookId = await addBook(server.db, bob, { rating: 4 })
+  await server.db.insert(reviews)
+    .values({ userBookId, text: '', spoiler: false, moods: ['sad'], visibility: 'friends', imported: true })
+  const { book, hasReview } = await bob.get<UserBook>(`/library/${userBookId}`)
+  expect(hasReview).toBe(false)
+  const path = `/books/${book.id}`
+  expect(await bob.get(path)).toMatchObject({ moods: ['sad'], reviewsCount: 0, latestReviews: [] })
+  await bob.put(`/library/${userBookId}/review`, { ...review, text: '', moods: [], pace: null, warnings: [] })
+  expect(await bob.get(path)).toMatchObject({ reviewsCount: 1, latestReviews: [{ rating: 4 }] })
 })
 
 const manual = {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
+import { reviews } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
@@ -154,4 +155,16 @@ test.each([
   const body = { ...review, ...change }
   if (outcome === 'no error') expect(await ada.put(path, body)).toEqual(body)
   else expect(await ada.errorCode('PUT', path, body)).toBe(outcome)
+})
+
+test('a long imported review can be changed, but not extended', async () => {
+  const id = await addBook(server.db, ada)
+  await server.db.insert(reviews).values({
+    userBookId: id, text: 'x'.repeat(50_000), spoiler: false, visibility: 'friends', imported: true,
+  })
+  const path = `/library/${id}/review`
+  const changed = { ...review, text: '📚'.repeat(50_000) }
+  expect(await ada.put(path, changed)).toEqual(changed)
+  await ada.put(path, { ...review, text: 'x'.repeat(1200) })
+  expect(await ada.errorCode('PUT', path, { ...review, text: 'x'.repeat(1201) })).toBe('text_too_long')
 })

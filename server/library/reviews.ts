@@ -5,7 +5,7 @@ import { todayIn, now } from '../clock'
 import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { reviews, userBooks } from '../db/schema'
 import type { Reader } from '../http/access'
-import { requireFound } from '../http/errors'
+import { ApiError, requireFound } from '../http/errors'
 import { jsonObject } from '../records/jsonObject'
 import { shownToOthers } from '../visibility'
 import { libraryTransaction, requireOwnReading } from './readings'
@@ -34,11 +34,23 @@ export async function loadReviewAudience(db: Db, reader: Id, id: Id): Promise<Re
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
+const maxWrittenLength = 1000
+
+/** Rejects long texts, except for changes to an imported review that don't make it longer. Emojis count as one. */
+async function requireAllowedLength(db: Db, id: Id, text: string) {
+  const length = [...text].length
+  if (length <= maxWrittenLength) return
+  const stored = await firstRow<{ length: number }>(db, sql`
+    select char_length(text) as length from reviews where user_book_id = ${id}`)
+  if (!stored || length > stored.length) throw new ApiError('text_too_long')
+}
+
 export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {
   return libraryTransaction(db, reader.id, async tx => {
     await requireOwnReading(tx, reader.id, id)
+    await requireAllowedLength(tx, id, review.text)
     await tx.insert(reviews).values({ userBookId: id, ...review })
-      .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, updatedAt: now() } })
+      .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, imported: false, updatedAt: now() } })
     await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
     const { visibility } = review
     await awardBadges(tx, reader.id, { today: todayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })

@@ -87,6 +87,9 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 /** Whether the book may appear in pictures to share. Books that only their owner may see must not. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
+/** Whether the reader has written or posted the review. Imports also create reviews that only have moods or a pace. */
+export const isWrittenReview = sql`(reviews.text <> '' or not reviews.imported)`
+
 /** The record of a reading, for a query from `userBooksWithJoins`. `position` is its index in the manual order. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({
@@ -108,7 +111,7 @@ export function userBookRecord(position: SQLWrapper = nullInt) {
     position,
     genres: works.genres,
     tags: works.tags,
-    hasReview: sql`user_books.id in (select user_book_id from reviews)`,
+    hasReview: sql`user_books.id in (select user_book_id from reviews where ${isWrittenReview})`,
     minutesTotal: roundedMinutes(userBooks.secondsRead),
     secondsPerPage: userBooks.secondsPerPage,
     lastReadAt: instant(userBooks.lastReadAt),

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
@@ -7,7 +7,9 @@ import { latestOnly } from '@/core/latest'
 import { ignoreApiError } from '@/core/logErrors'
 import { serialQueue } from '@/core/serialQueue'
 import { mergeEdits } from '@/utils/mergeEdits'
-import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
+import {
+  clampReviewText, countCharacters, emptyReviewDraft, reviewTextMax, toggleMoodPick, toggleWarningPick,
+} from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, refetchNeeded, readerChanged } from '../events'
 import { loadSavedReview } from './loadSavedReview'
@@ -24,7 +26,9 @@ export const useReviewStore = defineStore('review', () => {
   /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
   /** The review as it was last posted. */
-  let savedReview: BookReview | null = null
+  const savedReview = shallowRef<BookReview | null>(null)
+  /** The length up to which the server accepts the text. An imported review may keep its length. */
+  const maxTextLength = computed(() => Math.max(reviewTextMax, countCharacters(savedReview.value?.text ?? '')))
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
@@ -34,6 +38,7 @@ export const useReviewStore = defineStore('review', () => {
     userBookId.value = id
     draft.value = emptyReviewDraft()
     loaded.value = false
+    savedReview.value = null
     bookRating = undefined
   }
 
@@ -54,7 +59,7 @@ export const useReviewStore = defineStore('review', () => {
     const hasEarlierLoadFinished = loaded.value
     if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
 
-    savedReview = loadedReview
+    savedReview.value = loadedReview
     bookRating ??= loadedReview?.rating ?? null
     restoreDraft(id, loadedReview)
     loaded.value = true
@@ -87,11 +92,11 @@ export const useReviewStore = defineStore('review', () => {
     const newer = await loadReviewWithRating(id).catch(ignoreApiError)
     if (!newer || !isOpen(id)) return
     const { newerReview, rating } = newer
-    const previousDraft = { ...toDraft(savedReview), rating: bookRating ?? null }
+    const previousDraft = { ...toDraft(savedReview.value), rating: bookRating ?? null }
     const newerDraft = { ...toDraft(newerReview), rating }
     draft.value = mergeEdits(draft.value, previousDraft, newerDraft)
     bookRating = rating
-    savedReview = newerReview
+    savedReview.value = newerReview
     void bookRated.trigger({ userBookId: id, rating })
     const hasUnpostedEdits = JSON.stringify(draft.value) !== JSON.stringify(newerDraft)
     if (hasUnpostedEdits) storeDraft()
@@ -113,10 +118,15 @@ export const useReviewStore = defineStore('review', () => {
 
   function storeDraft() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: savedReview, bookRating })
+    const saved = savedReview.value
+    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved, bookRating })
   }
 
-  const setText = (text: string) => change({ text: clampReviewText(text).text })
+  /** Shortens the text to its maximum length, but never to less than it had before. */
+  function setText(text: string) {
+    const limit = Math.max(maxTextLength.value, countCharacters(draft.value.text))
+    change({ text: clampReviewText(text, limit).text })
+  }
   const setRating = (rating: number | null) => change({ rating })
   const setSpoiler = (spoiler: boolean) => change({ spoiler })
   const toggleMood = (mood: Mood) => change({ moods: toggleMoodPick(draft.value.moods, mood) })
@@ -156,14 +166,14 @@ export const useReviewStore = defineStore('review', () => {
 
   function applyPostedReview(posted: BookReview, sentDraft: BookReview) {
     bookRating = posted.rating
-    savedReview = posted
+    savedReview.value = posted
     const wasEditedMeanwhile = draft.value !== sentDraft
     if (wasEditedMeanwhile) storeDraft()
     else draft.value = toDraft(posted)
   }
 
   return {
-    userBookId, draft, loaded, saving, switchToBook, load, save,
+    userBookId, draft, maxTextLength, loaded, saving, switchToBook, load, save,
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })

@@ -1,7 +1,7 @@
 import type { Mood, WarningTopic } from '@contract/keys'
 import type { BookReview, ReviewWarning } from '@contract/records'
 
-/** Maximum length in characters. An emoji counts as one. */
+/** Maximum length of a text that is written in Ruvo. Imported reviews may be longer. */
 export const reviewTextMax = 1000
 export const maxMoods = 3
 
@@ -16,6 +16,9 @@ export const emptyReviewDraft = (): BookReview => ({
   warnings: [],
 })
 
+/** Counts an emoji as one character, like the server. */
+export const countCharacters = (text: string): number => [...text].length
+
 export function clampReviewText(text: string, limit = reviewTextMax): { text: string, atMax: boolean } {
   const characters = [...text]
   return {
@@ -26,7 +29,7 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
 
 /** Shortens text that was just inserted before the caret to fit the limit. The text after the caret isn't changed. */
 export function fitInsertion(text: string, caret: number, limit = reviewTextMax): { text: string, caret: number } {
-  const excess = [...text].length - limit
+  const excess = countCharacters(text) - limit
   if (excess <= 0) return { text, caret }
   const textBeforeCaret = [...text.slice(0, caret)].slice(0, -excess).join('')
   return { text: textBeforeCaret + text.slice(caret), caret: textBeforeCaret.length }

@@ -220,6 +220,21 @@ test('summarises a shared read that both members have finished, even if one has 
   })
 })
 
+test('shortens the quote of a long review to 300 characters without cutting an emoji in two', async () => {
+  const path = await readTogether()
+  for (const reader of [ada, bo]) await finish(reader, '2025-03-03')
+  const [userBook] = await ada.get<UserBook[]>('/library')
+  const start = 'x'.repeat(298)
+  const quoteOf = async (text: string) => {
+    await ada.put(`/library/${userBook?.id}/review`, {
+      rating: null, text, spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
+    })
+    return (await ada.get<ReadShare>(`${path}/share`)).readers[0]?.quote
+  }
+  expect(await quoteOf(`${start}📚📚`)).toBe(`${start}📚📚`)
+  expect(await quoteOf(`${start}👩‍🚀 in space`)).toBe(`${start}…`)
+})
+
 test('counts a book once in each year in which both readers finished it together', async () => {
   setClock('2025-12-28T12:00:00Z')
   const [dora, emil] = [await server.reader('dora'), await server.reader('emil')]

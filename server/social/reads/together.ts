@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import { charactersOf } from '@contract/characters'
 import { daysBetween } from '@contract/days'
 import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
 import { firstRow, sqlArray, rows, type Db } from '../../db'
@@ -60,13 +61,13 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
 
   const readers = participantsOf(sharedRead)
     .filter(member => member === viewer || (!member.hidden && isShareable(member)))
-  const reviewTexts = await loadReviewTexts(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
+  const quotes = await loadQuotes(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
   const finishDay = lastFinishDay(sharedRead)
   const readerSummaries = readers.map(({ person, reading }) => ({
     me: person.id === reader,
     person,
     rating: reading?.rating ?? null,
-    quote: reviewTexts.get(reading?.id ?? '') ?? null,
+    quote: quotes.get(reading?.id ?? '') ?? null,
   }))
   return {
     book: sharedRead.book,
@@ -88,15 +89,23 @@ function firstStartDay(sharedRead: SharedRead, readers: Member[]): Day {
 /** Whether the member lets others see the book. If it's no longer in the member's library, it counts as visible. */
 const isShareable = ({ reading }: Member) => reading?.shareable !== false
 
-/** Loads the reviews of these readings, except private ones and spoilers. */
-async function loadReviewTexts(db: Db, reader: Id, readingIds: Id[]): Promise<Map<Id, string>> {
-  const texts = await rows<{ id: Id, text: string }>(db, sql`
-    select user_books.id as id, reviews.text as text
+const maxQuoteLength = 300
+
+/** Removes the character that exceeds the limit. An emoji is removed as a whole, even if it has several code points. */
+function shortenQuote(quote: string): string {
+  const isTooLong = [...quote].length > maxQuoteLength
+  return isTooLong ? `${charactersOf(quote).slice(0, -1).join('')}…` : quote
+}
+
+/** Loads the beginnings of the reviews of these readings, except private ones and spoilers. */
+async function loadQuotes(db: Db, reader: Id, readingIds: Id[]): Promise<Map<Id, string>> {
+  const quotes = await rows<{ id: Id, quote: string }>(db, sql`
+    select user_books.id as id, left(reviews.text, ${maxQuoteLength + 1}) as quote
     from reviews join user_books on user_books.id = reviews.user_book_id
       join reader_settings on reader_settings.user_id = user_books.user_id
     where user_books.id = any(${sqlArray(readingIds, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
       and ${seesReview(reader)} and ${shownToOthers(stricterLevel(reviews.visibility, readerSettings.reviewsVisibility))}`)
-  return new Map(texts.map(({ id, text }) => [id, text]))
+  return new Map(quotes.map(({ id, quote }) => [id, shortenQuote(quote)]))
 }
 
 const maxCovers = 5

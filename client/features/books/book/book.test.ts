@@ -74,6 +74,18 @@ test('a review with spoilers is hidden until the reader opens it', async () => {
   expect(body.text()).toContain(`“${review.text}”`)
 })
 
+test('a long review shows only its beginning until the reader expands it', async () => {
+  const text = `${'So it goes. '.repeat(100)}The end.`
+  const body = show({ latestReviews: [{ ...review, text }], reviewsCount: 1 })
+  await body.get('article button').trigger('click')
+  expect(body.text()).not.toContain('The end.')
+  const toggle = body.get('article button[aria-expanded="false"]')
+  await toggle.trigger('click')
+  expect([toggle.attributes('aria-expanded'), body.text()]).toEqual(['true', expect.stringContaining(text)])
+  await toggle.trigger('click')
+  expect(body.text()).not.toContain('The end.')
+})
+
 test('a review without text shows only its stars', () => {
   const wordless = [{ ...review, text: '', rating: 4 }, { ...review, text: ' ', spoiler: false }]
   const body = show({ latestReviews: wordless, reviewsCount: 2 })

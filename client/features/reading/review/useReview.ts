@@ -2,28 +2,34 @@ import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { stricterOf } from '@contract/visibility'
+import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/logErrors'
+import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useReviewStore } from '@/stores/review'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
-import { clampReviewText } from '@/utils/reading/reviewDraft'
+import { countCharacters, reviewTextMax } from '@/utils/reading/reviewDraft'
+import { formatCount } from '@/utils/texts/numbers'
 import { useReviewDraft } from './useReviewDraft'
 
 /** Loads and edits the review of a book. Posting it opens home. */
 export function useReview(userBookId: Id) {
   const router = useRouter()
   const ui = useUiStore()
+  const { locale } = useTranslate()
   const library = useLibraryStore()
   const { review, draft, isDraftLoading } = useReviewDraft(userBookId)
   const { widestAudience, loading, failed, loadReview } = useLoadReview(userBookId)
 
   const book = computed(() => library.books.get(userBookId))
   const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
-  const atMax = computed(() => clampReviewText(draft.value.text).atMax)
+  /** Whether the reader may only write a text of the usual length, unlike in a long imported review. */
+  const hasUsualLimit = computed(() => review.maxTextLength === reviewTextMax)
+  const atMax = computed(() => hasUsualLimit.value && countCharacters(draft.value.text) === reviewTextMax)
 
   const { run: post } = useAction(async () => {
     const savedReview = await review.save()
@@ -31,7 +37,15 @@ export function useReview(userBookId: Id) {
     if (book.value) library.remember({ ...book.value, hasReview: true, rating: savedReview.rating })
     ui.toast('review.posted', 'info')
     return savedReview
-  }, { onSuccess: savedReview => savedReview && router.push('/home') })
+  }, { onSuccess: savedReview => savedReview && router.push('/home'), handleError: reportOwnLimit })
+
+  /** Shows the limit of a long imported review, since the general error message names the usual limit. */
+  function reportOwnLimit(error: unknown): boolean {
+    const isTooLong = error instanceof ApiError && error.code === 'text_too_long'
+    if (!isTooLong || hasUsualLimit.value) return false
+    ui.toast('review.maxHint', 'error', { n: formatCount(review.maxTextLength, locale.value) })
+    return true
+  }
 
   return { review, draft, isDraftLoading, book, visibleTo, atMax, loading, failed, loadReview, post }
 }
