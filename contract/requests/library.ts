@@ -48,7 +48,7 @@ export const progress = z.object({
 })
 export type Progress = z.infer<typeof progress>
 
-/** Maximum length of an imported review. Other texts may have 1,000 characters, which depends on the stored review. */
+/** Maximum length of imported reviews. The server limits other reviews to 1,000 characters when it saves them. */
 const maxTextLength = 50_000
 const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warningStrengths) })
 

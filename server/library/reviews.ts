@@ -34,9 +34,10 @@ export async function loadReviewAudience(db: Db, reader: Id, id: Id): Promise<Re
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
+/** Maximum length of texts that are written in Ruvo. */
 const maxWrittenLength = 1000
 
-/** Rejects long texts, except for changes to an imported review that don't make it longer. Emojis count as one. */
+/** Rejects a long text, unless the stored one is at least as long. Only imported reviews can be. */
 async function requireAllowedLength(db: Db, id: Id, text: string) {
   const length = [...text].length
   if (length <= maxWrittenLength) return

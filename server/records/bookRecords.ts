@@ -88,7 +88,7 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
 /** Whether the reader has written or posted the review. Imports also create reviews that only have moods or a pace. */
-export const isWrittenReview = sql`(reviews.text <> '' or not reviews.imported)`
+export const isWrittenReview = sql`(not reviews.imported or reviews.text <> '')`
 
 /** The record of a reading, for a query from `userBooksWithJoins`. `position` is its index in the manual order. */
 export function userBookRecord(position: SQLWrapper = nullInt) {

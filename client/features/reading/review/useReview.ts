@@ -27,7 +27,7 @@ export function useReview(userBookId: Id) {
 
   const book = computed(() => library.books.get(userBookId))
   const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
-  /** Whether the reader may only write a text of the usual length, unlike in a long imported review. */
+  /** False for long imported reviews, which may keep their length. */
   const hasUsualLimit = computed(() => review.maxTextLength === reviewTextMax)
   const atMax = computed(() => hasUsualLimit.value && countCharacters(draft.value.text) === reviewTextMax)
 
