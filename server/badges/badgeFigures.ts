@@ -7,8 +7,9 @@ import { loadStoredChallenges } from '../challenges/storedChallenges'
 import { firstRow, sqlArray, type Db } from '../db'
 import { finishedConditions, countMinutesRead, toHours } from '../figures'
 import { requireFound } from '../http/errors'
-import { daysTaken, isWrittenReview } from '../records/bookRecords'
+import { daysTaken } from '../records/bookRecords'
 import { loadReadingDays } from '../streak'
+import { hasOnlyImportedMoods } from '../visibility'
 import type { BadgeKey } from './definitions'
 import { isEarlyMorning, isNight } from './timesOfDay'
 
@@ -91,7 +92,7 @@ const figureGroups: FigureGroup[] = [
   figuresFromQuery(['reviews'], {
     reviews: sql`count(*)`,
   }, reader => sql`reviews join user_books on user_books.id = user_book_id
-    where user_books.user_id = ${reader} and ${isWrittenReview}`),
+    where user_books.user_id = ${reader} and not ${hasOnlyImportedMoods}`),
 
   figuresFromQuery([], {
     buddy: sql`select count(*) from ${memberships}

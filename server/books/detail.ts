@@ -4,9 +4,9 @@ import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, sqlArray, type Db } from '../db'
 import { requireFound } from '../http/errors'
-import { bookRecord, isWrittenReview, viewerJoins, userBookRecord } from '../records/bookRecords'
+import { bookRecord, viewerJoins, userBookRecord } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
-import { seesReview } from '../visibility'
+import { hasOnlyImportedMoods, seesReview } from '../visibility'
 import { isReviewCounted, withAvoidedTopics } from './warnings'
 
 const maxLatestReviews = 4
@@ -21,7 +21,7 @@ type BookDetailRow = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[
 export async function loadBookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
   const reviewed = sql`
     select reviews.*, user_books.rating, user_books.user_id, users.display_name,
-      ${seesReview(reader)} and ${isWrittenReview} and ${hasRatingOrText} as is_shown, ${isReviewCounted} as is_counted
+      ${seesReview(reader)} and not ${hasOnlyImportedMoods} and ${hasRatingOrText} as is_shown, ${isReviewCounted} as is_counted
     from reviews join user_books on user_books.id = reviews.user_book_id
       join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
     where user_books.work_id = ${workId}`

@@ -1,7 +1,7 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
 import { userBooks, works } from '../db/schema'
-import { shownToOthers } from '../visibility'
+import { hasOnlyImportedMoods, shownToOthers } from '../visibility'
 import { instant, nullInt, jsonObject, roundedMinutes } from './jsonObject'
 
 /** The id of the reader for whom a record is built; null for a guest with a link. */
@@ -87,9 +87,6 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 /** Whether the book may appear in pictures to share. Books that only their owner may see must not. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
-/** Whether the reader has written or posted the review. Imports also create reviews that only have moods or a pace. */
-export const isWrittenReview = sql`(not reviews.imported or reviews.text <> '')`
-
 /** The record of a reading, for a query from `userBooksWithJoins`. `position` is its index in the manual order. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({
@@ -111,7 +108,7 @@ export function userBookRecord(position: SQLWrapper = nullInt) {
     position,
     genres: works.genres,
     tags: works.tags,
-    hasReview: sql`user_books.id in (select user_book_id from reviews where ${isWrittenReview})`,
+    hasReview: sql`user_books.id in (select user_book_id from reviews where not ${hasOnlyImportedMoods})`,
     minutesTotal: roundedMinutes(userBooks.secondsRead),
     secondsPerPage: userBooks.secondsPerPage,
     lastReadAt: instant(userBooks.lastReadAt),

@@ -64,7 +64,7 @@ export function seesReview(viewer: Viewer): SQL {
 }
 
 /** Whether a review only has moods and the like from an import. It doesn't hide the rating, since nobody wrote it. */
-const hasOnlyImportedMoods = sql`(reviews.imported and reviews.text = '')`
+export const hasOnlyImportedMoods = sql`(reviews.imported and reviews.text = '')`
 
 /**
  * The rating of a book, or null if the viewer may not see it. A private review also hides the rating. Without a review,
