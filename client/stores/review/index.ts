@@ -6,9 +6,9 @@ import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
 import { ignoreApiError } from '@/core/logErrors'
 import { serialQueue } from '@/core/serialQueue'
-import { mergeEdits } from '@/utils/mergeEdits'
 import {
-  clampReviewText, countCharacters, emptyReviewDraft, reviewTextMax, toggleMoodPick, toggleWarningPick,
+  clampReviewText, countCharacters, emptyReviewDraft, mergeReviewEdits, reviewTextMax, toggleMoodPick,
+  toggleWarningPick,
 } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, refetchNeeded, readerChanged } from '../events'
@@ -69,10 +69,11 @@ export const useReviewStore = defineStore('review', () => {
   /** Shows the reader's unposted draft, or else the posted review. */
   function restoreDraft(id: Id, postedReview: BookReview | null) {
     const unsentReview = findUnsentReview(auth.me?.id ?? '', id, postedReview)
-    draft.value = toDraft(unsentReview?.draft ?? postedReview)
+    const posted = toDraft(postedReview)
+    draft.value = unsentReview ? mergeReviewEdits(unsentReview.draft, toDraft(unsentReview.saved), posted) : posted
     // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
     const isDraftRatingCurrent = unsentReview?.bookRating === bookRating
-    if (!isDraftRatingCurrent) updateDraft({ rating: bookRating })
+    updateDraft({ rating: isDraftRatingCurrent ? unsentReview?.draft.rating : bookRating })
   }
 
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
@@ -94,7 +95,7 @@ export const useReviewStore = defineStore('review', () => {
     const { newerReview, rating } = newer
     const previousDraft = { ...toDraft(savedReview.value), rating: bookRating ?? null }
     const newerDraft = { ...toDraft(newerReview), rating }
-    draft.value = mergeEdits(draft.value, previousDraft, newerDraft)
+    draft.value = mergeReviewEdits(draft.value, previousDraft, newerDraft)
     bookRating = rating
     savedReview.value = newerReview
     void bookRated.trigger({ userBookId: id, rating })

@@ -211,6 +211,17 @@ test('restores an unposted draft for its reader until a newer review is posted',
   expect((await start('ada', saved)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
 })
 
+test('keeps an unposted draft if an import adds moods or completes a cut text meanwhile', async () => {
+  const cutText = `${'Moors. '.repeat(142)}Heath.`
+  const { review } = await start('flo', { ...saved, text: cutText })
+  review.setText(cutText.replace('Moors', 'Moor'))
+  const imported = { ...saved, text: `${cutText} And the end.`, moods: ['dark' as const] }
+  const restored = (await start('flo', imported)).review
+  expect(restored.draft).toMatchObject({ text: imported.text.replace('Moors', 'Moor'), moods: ['dark'] })
+  restored.setText('Rewritten.')
+  expect((await start('flo', imported)).review.draft.text).toBe('Rewritten.')
+})
+
 test('stores an unposted draft for each book, including one from an older app version', async () => {
   const draft = { ...saved, text: 'From an older app.' }
   localStorage.setItem('ruvo.unsentReview.cy', JSON.stringify({ userBookId: 'heights', draft, saved, bookRating: 4 }))

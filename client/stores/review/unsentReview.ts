@@ -1,5 +1,6 @@
 import type { BookReview, Id } from '@contract/records'
 import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
+import { isCompletedText } from '@/utils/reading/reviewDraft'
 
 /** An unposted review. It is stored on the device because phones may close an app in the background. */
 export interface UnsentReview {
@@ -18,14 +19,12 @@ export const storeUnsentReview = (readerId: Id, review: UnsentReview) =>
 export const removeUnsentReview = (readerId: Id, userBookId: Id) =>
   writeStoredJson(storageKey(readerId, userBookId), null)
 
-/** Leaves out the rating, which also changes when the reader rates the book without a review. */
-const contentWithoutRating = (review: BookReview | null) => JSON.stringify(review && { ...review, rating: null })
-
-/** Returns null if there is none, or if another version has been posted since. */
-export function findUnsentReview(readerId: Id, userBookId: Id, saved: BookReview | null): UnsentReview | null {
+/** Returns null if there is none, or if another text has been posted since. Imports may complete and add to reviews. */
+export function findUnsentReview(readerId: Id, userBookId: Id, posted: BookReview | null): UnsentReview | null {
   migrateSingleReview(readerId)
   const stored = readStoredJson<UnsentReview>(storageKey(readerId, userBookId))
-  return stored && contentWithoutRating(stored.saved) === contentWithoutRating(saved) ? stored : null
+  const [earlierText, text] = [stored?.saved?.text ?? '', posted?.text ?? '']
+  return text === earlierText || isCompletedText(earlierText, text) ? stored : null
 }
 
 /** Older app versions stored only one review per reader. */

@@ -1,5 +1,6 @@
 import type { Mood, WarningTopic } from '@contract/keys'
 import type { BookReview, ReviewWarning } from '@contract/records'
+import { mergeEdits } from '../mergeEdits'
 
 /** Maximum length of a text that is written in Ruvo. Imported reviews may be longer. */
 export const reviewTextMax = 1000
@@ -33,6 +34,19 @@ export function fitInsertion(text: string, caret: number, limit = reviewTextMax)
   if (excess <= 0) return { text, caret }
   const textBeforeCaret = [...text.slice(0, caret)].slice(0, -excess).join('')
   return { text: textBeforeCaret + text.slice(caret), caret: textBeforeCaret.length }
+}
+
+/** Whether a new import has completed a text that an earlier one cut off at the usual limit. */
+export const isCompletedText = (cutText: string, text: string): boolean =>
+  text !== cutText && text.startsWith(cutText) && countCharacters(cutText) === reviewTextMax
+
+/** Updates a draft with a newer posted review, but keeps the fields that the reader has changed since `previous`. */
+export function mergeReviewEdits(draft: BookReview, previous: BookReview, posted: BookReview): BookReview {
+  const merged = mergeEdits(draft, previous, posted)
+  const isTextEdited = draft.text !== previous.text
+  const stillEndsAtCut = draft.text.endsWith(previous.text.slice(-20))
+  if (!isTextEdited || !stillEndsAtCut || !isCompletedText(previous.text, posted.text)) return merged
+  return { ...merged, text: draft.text + posted.text.slice(previous.text.length) }
 }
 
 export function toggleMoodPick(moods: readonly Mood[], mood: Mood, max = maxMoods): Mood[] {
