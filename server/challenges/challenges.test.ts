@@ -136,6 +136,15 @@ test('a new custom card is filled with the books in the request, but only with t
   expect(filledSlots(customCard)).toEqual({ 3: 'manual Fantasy' })
 })
 
+test('a new custom card isn’t filled with a book of another year, even if its finish date is corrected later', async () => {
+  const book = await finishedBook('Fantasy', '2024-12-31')
+  const customCard = await ada.post<Challenge>('/challenges', {
+    kind: 'bingo', year: 2025, today, config: { template: 'custom', custom: texts }, books: { 3: book },
+  })
+  await ada.patch(`/library/${book}`, { finishedOn: today, localDate: today })
+  expect(filledSlots(await ada.get(`/challenges/${customCard.id}?today=${today}`))).toEqual({})
+})
+
 test.each<[string, object]>([
   ['invalid_kind', { kind: 'chess' }],
   ['invalid_year', { year: 2026 }],

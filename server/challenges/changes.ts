@@ -1,4 +1,4 @@
-import { and, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, between, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import type { Challenge, Day, Id } from '@contract/records'
 import type { ChallengeChange, NewChallenge } from '@contract/requests/challenges'
 import { seasonOf } from '@contract/seasons'
@@ -41,12 +41,14 @@ async function storeInitialPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<
   const customCards = await loadStoredChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const newCard = requireFound(customCards.find(card => card.id === id))
   const picks = sentPicks ?? picksOfFormerCard(customCards, newCard)
-  const ownBooks = await tx.select({ id: userBooks.id }).from(userBooks)
-    .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(picks))))
+  const { from, to } = periodOf(newCard)
+  const isUnfinishedOrInTime = or(isNull(userBooks.finishedOn), between(userBooks.finishedOn, from, to))
+  const allowedBooks = await tx.select({ id: userBooks.id }).from(userBooks)
+    .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(picks)), isUnfinishedOrInTime))
   const hasSlot = (slot: string) => newCard.custom?.[Number(slot)] !== undefined
-  const isOwnBook = (userBookId: Id) => ownBooks.some(book => book.id === userBookId)
+  const isAllowed = (userBookId: Id) => allowedBooks.some(book => book.id === userBookId)
   const newPicks = Object.entries(picks)
-    .filter(([slot, userBookId]) => hasSlot(slot) && isOwnBook(userBookId))
+    .filter(([slot, userBookId]) => hasSlot(slot) && isAllowed(userBookId))
     .map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId }))
   if (newPicks.length) await tx.insert(challengePicks).values(newPicks)
 }
