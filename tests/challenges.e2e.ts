@@ -60,6 +60,14 @@ e2e('fills a bingo card, and replaces it with the reader\'s own card', async ({ 
   await page.getByRole('button', { name: 'Debut, done' }).waitFor()
   expect(page.url()).not.toBe(board)
 
+  await page.getByTestId('bingo-other').click()
+  await page.getByTestId('bingo-template-season').click()
+  await page.getByRole('button', { name: 'With a fox in it, open' }).waitFor({ state: 'detached' })
+  await page.getByTestId('bingo-own').click()
+  await squares.getByRole('button', { name: 'Make card' }).click()
+  await page.getByRole('button', { name: 'With a fox in it, open' }).waitFor()
+  await page.getByRole('button', { name: 'Debut, done' }).waitFor()
+
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('link', { name: /Own bingo/ }).waitFor()
   expect(await page.getByTestId('challenge-row').count()).toBe(1)

@@ -4,6 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { addDays } from '@contract/days'
+import type { BingoTemplate } from '@contract/keys'
 import type { Challenge } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { fakeServer } from '@/testing/fakeServer'
@@ -17,10 +18,11 @@ beforeEach(() => setActivePinia(createPinia()))
 const today = dayKey()
 const slots = ['first', 'second', null].map((id, key) => ({ key: `${key}`, book: id && { userBookId: id } }))
 
-interface Card { id?: string, label?: string, status?: string, endsOn?: string }
+interface Card { id?: string, template?: BingoTemplate, label?: string, status?: string, endsOn?: string }
 
 async function openCards(
-  mode: 'templates' | 'custom', { id = 'old', label = 'Debut', status = 'active', endsOn = today }: Card = {},
+  mode: 'templates' | 'custom',
+  { id = 'old', template = 'classic', label = 'Debut', status = 'active', endsOn = today }: Card = {},
 ) {
   const server = fakeServer()
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
@@ -28,7 +30,7 @@ async function openCards(
   const patch = vi.fn(() => Promise.resolve(true))
   const cards = mount(SlotsBingoCards, {
     props: {
-      mode, ch: { patch } as never, template: 'classic',
+      mode, ch: { patch } as never, template,
       challenge: { id, year: 2025, status, endsOn, slots } as unknown as Challenge,
       labels: Array.from({ length: 25 }, () => label),
     },
@@ -95,4 +97,33 @@ test('the typed texts of a custom bingo card are still in the editor after a tem
   again.server.call('POST /challenges').answer({ id: 'own' })
   await flushPromises()
   expect((await firstSquare('winter')).field.element.value, 'the typed texts are forgotten once the card is created').toBe('Debut')
+})
+
+/** Replaces a card with a ready-made card, whose id is `newId`. */
+async function chooseOtherCard(newId: string, card: Card) {
+  const { server, cards } = await openCards('templates', card)
+  await cards.get(`[data-testid="bingo-template-${card.template === 'season' ? 'classic' : 'season'}"]`).trigger('click')
+  server.call('POST /challenges').answer({ id: newId })
+  await flushPromises()
+}
+
+test('a stopped custom card comes back with its books after several ready-made cards', async () => {
+  await chooseOtherCard('season', { id: 'own', template: 'custom', label: 'A fox' })
+  await chooseOtherCard('classic', { id: 'season', template: 'season', status: 'completed' })
+  const { server, cards } = await openCards('custom', { id: 'classic' })
+  const fields = cards.findAll('input')
+  expect(fields.map(({ element }) => element.value)).toEqual(Array.from({ length: 25 }, () => 'A fox'))
+
+  await fields[0]?.setValue('An owl')
+  await cards.get('[data-testid="bingo-own-save"]').trigger('click')
+  expect(server.call('POST /challenges').body, 'only unchanged squares keep their books').toMatchObject({ books: { 1: 'second' } })
+})
+
+test.each([
+  ['full', { status: 'completed' }],
+  ['past', { endsOn: addDays(today, -1) }],
+])('the editor starts with the texts of the current card if the custom card before it was %s', async (state, card) => {
+  await chooseOtherCard(`after ${state}`, { id: state, template: 'custom', label: 'A fox', ...card })
+  const { cards } = await openCards('custom', { id: `after ${state}` })
+  expect(cards.get('input').element.value).toBe('Debut')
 })
