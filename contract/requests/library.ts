@@ -21,7 +21,8 @@ export const bookChange = z.object({
   localDate: day,
   status: z.enum(statuses).optional(),
   startedOn: day.nullable().optional(),
-  finishedOn: day.optional(),
+  /** Null if the day is unknown. If it is omitted, a book that becomes `read` is finished on `localDate`. */
+  finishedOn: day.nullable().optional(),
   format: z.enum(formats).optional(),
   pageCount: z.int().min(1).max(100_000).optional(),
   rating: rating.nullable().optional(),

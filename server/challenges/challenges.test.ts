@@ -124,7 +124,13 @@ test('a new custom card keeps the books of squares that stay the same, unless th
     if (book) continue
     await ada.put(`/challenges/${changed.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
   }
-  expect((await start('bingo', { template: 'custom', custom: texts })).done, 'the books of a full card aren’t copied').toBe(0)
+  const empty = await start('bingo', { template: 'custom', custom: texts })
+  expect(empty.done, 'the books of a full card aren’t copied').toBe(0)
+
+  await ada.patch(`/challenges/${empty.id}`, { status: 'archived', today })
+  await ada.patch(`/library/${changed.slots[7]?.book?.userBookId}`, { localDate: today, status: 'paused' })
+  const incomplete = await start('bingo', { template: 'custom', custom: texts })
+  expect(incomplete.done, 'a card with a reopened book isn’t full').toBe(23)
 })
 
 test('a new custom card is filled with the books in the request, but only with the reader’s own', async () => {

@@ -19,7 +19,7 @@ export interface StoredChallenge {
   skipArticles: boolean
   isArchived: boolean
   createdAt: Instant
-  /** The books that the reader picked, by slot. */
+  /** The books that the reader picked, by slot. Reopened books are left out until they are finished again. */
   picks: Record<string, Id>
   /** The book goal of the challenge's year. */
   goal: number | null
@@ -32,8 +32,9 @@ export function loadStoredChallenges(db: Db, reader: Id, condition: SQL = sql`tr
   return rows(db, sql`
     select challenges.id, kind, challenges.year, template, season, custom, skip_articles as "skipArticles",
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
-      (select coalesce(json_object_agg(slot, user_book_id), '{}') from challenge_picks
-        where challenge_picks.challenge_id = challenges.id) as picks,
+      (select coalesce(json_object_agg(slot, user_books.id), '{}')
+        from challenge_picks join user_books on user_books.id = user_book_id
+        where challenge_picks.challenge_id = challenges.id and user_books.status = 'read') as picks,
       books_per_year as goal, locale_of(users.id) as locale, ${signUpDay} as "joinedOn"
     from challenges join users on users.id = challenges.user_id
       left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year

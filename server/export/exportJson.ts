@@ -5,10 +5,10 @@ import { loadCurrentUser } from '../account/currentUser'
 import { now } from '../clock'
 import { queryJsonList, queryJson, rows, type Db } from '../db'
 import {
-  authorFollows, authors, badgeLevels, blocks, challengePicks, challenges, clubMembers, clubs, coverChoices,
+  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices,
   coverReports, customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks,
   importJobs, messages, pollOptions, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews,
-  sessions, shelfBooks, top5Books, top5Years, userBooks, users, works, yearGoals,
+  sessions, shelfBooks, top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { titleForViewer, titleJoins } from '../records/bookRecords'
@@ -47,14 +47,16 @@ const book = allColumns(userBooks, {
 const top5 = jsonFields({
   year: top5Years.year,
   books: sql`array(
-    select ${titleOfBook(top5Books.userBookId)} from top5_books
-    where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year order by place)`,
+    select user_books.title from top5_books join user_books on user_books.id = user_book_id
+    where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year and status = 'read'
+    order by place)`,
 })
 
 const challenge = allColumns(challenges, {
   chosen: sql`(
-    select coalesce(json_object_agg(slot, ${titleOfBook(challengePicks.userBookId)}), '{}') from challenge_picks
-    where challenge_id = challenges.id)`,
+    select coalesce(json_object_agg(slot, user_books.title), '{}')
+    from challenge_picks join user_books on user_books.id = user_book_id
+    where challenge_id = challenges.id and status = 'read')`,
 })
 
 const friend = jsonFields({

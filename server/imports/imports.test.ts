@@ -5,7 +5,7 @@ import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } fro
 import { waitForBackgroundWork } from '../background'
 import { findOrAddWorks } from '../books/works'
 import { ago, minuteMs } from '../clock'
-import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
+import { homeBooks, importJobs, importRows, quickRatings, top5Books, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { useFakeCatalogue } from '../testing/fakeCatalogue'
 import { resumeImports } from './matchInBackground'
@@ -97,7 +97,9 @@ it('updates stored books that are finished or begun in the file', async () => {
     workId, status: 'reading', startedOn: '2025-01-05', progressPage: 40, private: true, privateAt: new Date(),
   })
   await addBook(server.db, ada, { workId: tbrWorkId, status: 'tbr' })
-  await server.db.insert(homeBooks).values({ userId: ada.id, place: 0, userBookId: id })
+  const place = { userId: ada.id, place: 0, userBookId: id }
+  await server.db.insert(homeBooks).values(place)
+  await server.db.insert(top5Books).values([{ ...place, year: 2024 }, { ...place, year: 2025 }])
   const file = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
     + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
   for (const updated of [2, 0]) expect(await importFile('storygraph', file)).toEqual({ added: 0, updated })
@@ -108,6 +110,8 @@ it('updates stored books that are finished or begun in the file', async () => {
     { status: 'reading', startedOn: '2025-03-02' },
   ])
   expect(await server.db.select().from(homeBooks)).toEqual([])
+  const top5Places = await server.db.select().from(top5Books)
+  expect(top5Places, 'the book only stays in the top 5 of its year').toMatchObject([{ year: 2025 }])
 })
 
 it('creates custom shelves, and adds books to those that the reader already has', async () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
-import type { ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
+import type { ChallengeOverview, ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
 import { reviews } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
@@ -33,6 +33,7 @@ test.each([
 
 test.each([
   ['reading', { status: 'read' }, { finishedOn: localDate, progressPage: 200, percent: 100 }],
+  ['reading', { status: 'read', startedOn: null, finishedOn: null }, { startedOn: null, finishedOn: null, percent: 100 }],
   ['reading', { status: 'paused', format: 'audio' }, { progressPage: 50, percent: 25, format: 'audio' }],
   ['reading', { pageCount: 100 }, { progressPage: 50, percent: 50 }],
   ['reading', { pageCount: 40 }, { progressPage: 40, percent: 100 }],
@@ -68,7 +69,7 @@ test('finishing a book returns new badges only the first time', async () => {
   expect(await finish()).toEqual([])
 })
 
-test('reopening a finished book restores its page and removes it from the top 5', async () => {
+test('reopening a finished book restores its page and hides it from the top 5', async () => {
   const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200, progressPage: 50, percent: 25 })
   await ada.put('/home/books', { chosen: [id] })
   await ada.patch(`/library/${id}`, { localDate, status: 'read' })
@@ -79,6 +80,36 @@ test('reopening a finished book restores its page and removes it from the top 5'
   expect(reopened).toMatchObject({ progressPage: 50, percent: 25, finishedOn: null })
   expect(await ada.get<Top5List>('/top5/2025')).toMatchObject({ books: [], candidates: [], saved: true })
   expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a reopened book isn’t chosen for the home screen again').toEqual([])
+})
+
+test('a reopened book is hidden from its top 5 and bingo square until it is finished again in the same year', async () => {
+  const id = await addBook(server.db, ada, { finishedOn: '2025-02-01' })
+  const custom = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
+  await ada.post('/challenges', {
+    kind: 'bingo', year: 2025, today: localDate, config: { template: 'custom', custom }, books: { 7: id },
+  })
+  await ada.put('/top5/2025', { userBookIds: [id] })
+  const countPlaces = async () => {
+    const { top5, challenges } = await ada.get<{ top5: Top5List[], challenges: { chosen: object }[] }>('/me/export')
+    return {
+      top5: (await ada.get<Top5List>('/top5/2025')).books.length,
+      card: (await ada.get<ChallengeOverview>(`/challenges?today=${localDate}`)).active[0]?.done,
+      exportedTop5: top5[0]?.books.length,
+      exportedCard: Object.keys(challenges[0]?.chosen ?? {}).length,
+    }
+  }
+  const change = (body: object) => ada.patch(`/library/${id}`, { localDate, ...body })
+  const [shown, hidden] = [1, 0].map(count => ({ top5: count, card: count, exportedTop5: count, exportedCard: count }))
+
+  await change({ status: 'dnf' })
+  expect(await countPlaces()).toEqual(hidden)
+  await change({ status: 'read', finishedOn: '2025-02-01' })
+  expect(await countPlaces()).toEqual(shown)
+
+  await change({ status: 'reading', startedOn: null })
+  await change({ status: 'read', finishedOn: '2024-12-31' })
+  await change({ finishedOn: '2025-02-01' })
+  expect(await countPlaces(), 'finishing a book in another year removes its places').toEqual(hidden)
 })
 
 test.each<[Status, Parameters<typeof addBook>[2], string | null]>([

@@ -1,9 +1,9 @@
-import { and, eq, inArray, ne, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { now } from '../clock'
 import { queryJson, sqlArray, rows, type Db, type JsonText } from '../db'
-import { challengePicks, homeBooks, readerSettings, top5Books, userBooks, works } from '../db/schema'
+import { homeBooks, readerSettings, userBooks, works } from '../db/schema'
 import { ApiError, requireFound } from '../http/errors'
 import { publishEvent } from '../live'
 import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
@@ -58,7 +58,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
   const endsReading = newStatus !== undefined && newStatus !== 'reading'
   if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   if (newFinishDate !== undefined) {
-    await removeOutdatedYearlyPicks(tx, reading.id, newFinishDate)
+    await removeOutdatedYearlyPicks(tx, [reading.id])
     await updatePreservedFinish(tx, reading, newFinishDate)
   }
   const affectsSharedReads = columnsInSharedReads.some(column => change[column] !== undefined)
@@ -68,19 +68,22 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
 
 const columnsInSharedReads = ['status', 'progressPage', 'percent', 'pageCount'] as const
 
-/** Removes a reading from the top 5 and the manual challenge picks of every year except the one it was finished in. */
-async function removeOutdatedYearlyPicks(tx: Db, id: Id, finishedOn: Day | null) {
-  if (!finishedOn) {
-    await tx.delete(top5Books).where(eq(top5Books.userBookId, id))
-    await tx.delete(challengePicks).where(eq(challengePicks.userBookId, id))
-    return
-  }
-  const finishYear = Number(finishedOn.slice(0, 4))
-  await tx.delete(top5Books).where(and(eq(top5Books.userBookId, id), ne(top5Books.year, finishYear)))
+/**
+ * Removes finished readings from the top 5 and the manual challenge picks of every year except the one they were
+ * finished in. A reopened book keeps its places, which are hidden until it is finished again, so that a wrong tap on a
+ * status doesn't cost them.
+ */
+export async function removeOutdatedYearlyPicks(tx: Db, readingIds: Id[]) {
+  const isFinishedReading = sql`user_books.id = any(${sqlArray(readingIds, 'uuid')}) and user_books.status = 'read'`
+  const finishYear = sql`extract(year from user_books.finished_on)`
+  await tx.execute(sql`
+    delete from top5_books using user_books
+    where user_book_id = user_books.id and ${isFinishedReading} and year is distinct from ${finishYear}`)
   // A winter card spans two years, so it keeps its picks. Its board ignores those outside the winter.
-  const isWithinOneYear = sql`challenges.season is distinct from 'winter'`
-  await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
-    select id from challenges where year <> ${finishYear} and ${isWithinOneYear})`)
+  await tx.execute(sql`
+    delete from challenge_picks using user_books, challenges
+    where user_book_id = user_books.id and ${isFinishedReading} and challenge_id = challenges.id
+      and year is distinct from ${finishYear} and season is distinct from 'winter'`)
 }
 
 /** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */

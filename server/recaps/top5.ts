@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { BookBrief, Id, Top5List } from '@contract/records'
 import { queryJsonList, type Db } from '../db'
-import { top5Books, top5Years } from '../db/schema'
+import { top5Books, top5Years, userBooks } from '../db/schema'
 import { loadBookBriefs, limitToYear, finishedConditions } from '../figures'
 import { ApiError } from '../http/errors'
 import { libraryTransaction, requireOwnReading } from '../library/readings'
@@ -21,10 +21,12 @@ export async function loadTop5(db: Db, reader: Id, year: number): Promise<Top5Li
   }
 }
 
-/** The chosen books of a year, in the reader's order. Deleted books and those that change their year are removed. */
+/** The chosen books of a year, in the reader's order. A reopened book is hidden until it is finished again. */
 export async function loadChosenTop5Books(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
-  const chosenBooks = await db.select({ id: top5Books.userBookId }).from(top5Books)
-    .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year))).orderBy(top5Books.place)
+  const chosenBooks = await db.select({ id: userBooks.id })
+    .from(top5Books).innerJoin(userBooks, eq(userBooks.id, top5Books.userBookId))
+    .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year), eq(userBooks.status, 'read')))
+    .orderBy(top5Books.place)
   return loadBookBriefs(db, reader, chosenBooks.map(book => book.id))
 }
 
