@@ -1,9 +1,13 @@
 import { randomUUID } from 'node:crypto'
+import { sql, TransactionRollbackError } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
-import { contactMatches, coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
+import { now, utcDay } from '../clock'
+import { rows } from '../db'
+import { contactMatches, coverChoices, messages, notices, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { bodyFor, routesWhere, validQuery, idsFor, pathFor } from '../testing/everyCall'
-import { addOwnedRecords } from '../testing/samples'
+import { addOwnedRecords, sampleParameters } from '../testing/samples'
+import { exportJson } from './exportJson'
 
 const server = useServer()
 let ada: TestReader
@@ -89,7 +93,8 @@ test('the JSON file contains all of the reader’s own data, and no data of othe
     'account', 'badges', 'blocks', 'challenges', 'clubs', 'contacts', 'coverChoices', 'coverReports', 'devices',
     'dismissedTips', 'exportedAt', 'feedback', 'follows', 'friendRequests', 'friends', 'goals', 'groupReads', 'homeBooks',
     'imports', 'library', 'messages', 'notifications', 'ownShelves', 'privacy', 'profile', 'quickRatings',
-    'recommendations', 'sessions', 'settings', 'stampBooks', 'stamps', 'top5', 'votes', 'warnings',
+    'recommendations', 'sentNotifications', 'sessions', 'settings', 'shelfOrder', 'stampBooks', 'stampRules', 'stamps',
+    'top5', 'votes', 'warnings',
   ])
   expect(everything).toMatchObject({
     exportedAt: '2025-03-10T20:00:00.000Z',
@@ -109,10 +114,11 @@ const callsThatAddData = [
   'PUT /goals/plan', 'PUT /top5/:year', 'PUT /challenges/:id/slots/:key', 'PUT /home/books', 'PATCH /stamps/:date',
   'POST /sessions', 'POST /discover/rate', 'POST /discover/dismiss', 'POST /books/:id/cover-report',
   'PUT /books/:id/cover-choice', 'PUT /authors/:id/follow', 'POST /social/recommendations', 'POST /social/polls/:id/vote',
-  'POST /imports', 'POST /feedback',
+  'POST /imports', 'POST /feedback', 'PUT /shelf/place', 'PUT /me/avatar',
 ]
 
-test('each list in the JSON file contains the right books', async () => {
+/** Adds a reader with at least one entry in each list of the export. */
+async function addReaderWithAllData(): Promise<TestReader> {
   setClock(null)
   const owner = await server.reader('owner')
   const ownedRecords = await addOwnedRecords(server.db, owner)
@@ -128,7 +134,12 @@ test('each list in the JSON file contains the right books', async () => {
   await owner.post('/social/friends', { userId: invitedFriend?.id })
   await owner.post('/me/blocks', { userId: blocked?.id })
   await server.db.insert(contactMatches).values({ userId: owner.id, contactId: contact?.id ?? '' })
+  await server.db.insert(notices).values({ userId: owner.id, kind: 'buddyClub', key: '2025-03-09', sentAt: new Date() })
+  return owner
+}
 
+test('each list in the JSON file contains the right books', async () => {
+  const owner = await addReaderWithAllData()
   const everything = await owner.get<Record<string, object>>('/me/export')
   const isEmpty = (part: unknown) => Array.isArray(part) && part.length === 0
   expect(Object.keys(everything).filter(name => isEmpty(everything[name]))).toEqual([])
@@ -138,8 +149,42 @@ test('each list in the JSON file contains the right books', async () => {
     top5: [{ books: ['Her last'] }],
     ownShelves: [{ books: ['Hers alone'] }],
     quickRatings: [{ title: 'Another' }],
+    shelfOrder: [{ shelf: 'reading', slot: 2, title: 'Hers alone' }],
   })
   expect(JSON.stringify(everything)).not.toContain('"title":null')
+  expect(JSON.stringify(everything)).not.toContain(sampleParameters.token)
+})
+
+/** The tables with a `user_id` that the JSON file leaves out, with the reason. */
+const tablesLeftOut = {
+  message_marks: 'They only store which messages are new.',
+  password_resets: 'They only store hashes of the secret links in mails.',
+  work_ratings: 'They are copies of the ratings in `library` and `quickRatings`.',
+}
+
+test('the JSON file contains data from every table with a user_id, except those left out for a reason', async () => {
+  const owner = await addReaderWithAllData()
+  setClock(now())
+  const completeFile = await exportJson(server.db, owner.id, utcDay())
+
+  /** Returns an empty text if there is no export without the table, such as that of the settings. */
+  const exportWithoutRowsOf = async (table: string) => {
+    let file = ''
+    await server.db.transaction(async tx => {
+      await tx.execute(sql`delete from ${sql.identifier(table)} where user_id = ${owner.id}`)
+      file = await exportJson(tx, owner.id, utcDay()).catch(() => '')
+      tx.rollback()
+    }).catch((error: unknown) => expect(error).toBeInstanceOf(TransactionRollbackError))
+    return file
+  }
+  const tables = await rows<{ name: string }>(server.db, sql`
+    select table_name as name from information_schema.columns
+    where table_schema = 'public' and column_name = 'user_id' order by table_name`)
+  const missingTables: string[] = []
+  for (const { name } of tables) {
+    if (await exportWithoutRowsOf(name) === completeFile) missingTables.push(name)
+  }
+  expect(missingTables).toEqual(Object.keys(tablesLeftOut))
 })
 
 test('an unknown or missing CSV table is rejected', async () => {

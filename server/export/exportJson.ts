@@ -5,10 +5,10 @@ import { loadCurrentUser } from '../account/currentUser'
 import { now } from '../clock'
 import { queryJsonList, queryJson, rows, type Db } from '../db'
 import {
-  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices,
-  coverReports, customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks,
-  importJobs, messages, pollOptions, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews,
-  sessions, shelfBooks, top5Years, userBooks, users, works, yearGoals,
+  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, coverReports,
+  customShelves, dayBooks, dayRules, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks,
+  importJobs, messages, notices, pollOptions, quickRatings, readerSettings, readingLog, readMembers, recommendations,
+  reviews, sessions, shareLinks, shelfBooks, shelfPlaces, top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { requireFound } from '../http/errors'
 import { titleForViewer, titleJoins } from '../records/bookRecords'
@@ -94,6 +94,13 @@ const customShelf = allColumns(customShelves, {
     select ${titleOfBook(shelfBooks.userBookId)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
 })
 
+/** A book's slot on a shelf that was arranged by hand. Built-in shelves are named by their key. */
+const shelfSlot = jsonFields({
+  shelf: sql`coalesce((select name from custom_shelves where id::text = shelf_places.tab), shelf_places.tab)`,
+  slot: shelfPlaces.place,
+  title: titleOfBook(shelfPlaces.userBookId),
+})
+
 const vote = (reader: Id) => jsonFields({
   club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = poll_votes.poll_id)`,
   title: sql`(select ${titleOf(reader, pollOptions.workId)} from poll_options where id = poll_votes.option_id)`,
@@ -122,6 +129,7 @@ const account = jsonFields({
   deviceLocale: users.deviceLocale,
   emailChangedAt: instant(users.emailChangedAt),
   passwordChangedAt: instant(users.passwordChangedAt),
+  publicLinkCreatedAt: sql`(select ${instant(shareLinks.createdAt)} from share_links where user_id = users.id)`,
 })
 
 const device = jsonFields({
@@ -146,6 +154,7 @@ const isSentOrVisible = (reader: Id, from: PgColumn, to: PgColumn) => sql`(
 /** Queries for the lists in the file. Each selects only the reader's own records. */
 const queriesOfLists = (reader: Id): Record<string, SQL> => ({
   goals: sql`select ${allColumns(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
+  stampRules: sql`select ${allColumns(dayRules)} as record from day_rules where user_id = ${reader} order by day`,
   library: sql`
     select ${book} as record from user_books join works on works.id = work_id
     where user_id = ${reader} order by user_books.created_at, user_books.id`,
@@ -172,6 +181,7 @@ const queriesOfLists = (reader: Id): Record<string, SQL> => ({
     select ${jsonFields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
   ownShelves: sql`select ${customShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
+  shelfOrder: sql`select ${shelfSlot} as record from shelf_places where user_id = ${reader} order by tab, place`,
   quickRatings: sql`
     select ${allColumns(quickRatings, { title: titleOf(reader, quickRatings.workId) })} as record
     from quick_ratings where user_id = ${reader} order by created_at, work_id`,
@@ -197,6 +207,9 @@ const queriesOfLists = (reader: Id): Record<string, SQL> => ({
   contacts: sql`
     select ${jsonFields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
     where user_id = ${reader} and ${isFindableByContacts(reader)} order by username`,
+  sentNotifications: sql`
+    select ${jsonFields({ kind: notices.kind, sentAt: instant(notices.sentAt) })} as record
+    from notices where user_id = ${reader} order by sent_at, id`,
   coverReports: sql`
     select ${coverReport(reader)} as record from cover_reports where user_id = ${reader} order by created_at, id`,
   imports: sql`select ${importedFile} as record from import_jobs where user_id = ${reader} order by created_at, id`,
