@@ -106,9 +106,13 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
-    const body = { ...fields, localDate: dayKey() }
+    const today = dayKey()
+    const body = { ...fields, localDate: today }
     const send = () => announceChange(retryOnce(() => call('PATCH /library/:id', { params: { id }, body })))
-    const savedBook = await changeBook(id, fields, send, withoutBadges)
+    const isFinishing = fields.status === 'read' && books.value.get(id)?.status !== 'read'
+    // Without a finish date in the change, the server sets today's.
+    const shownFields = isFinishing ? { finishedOn: today, ...fields } : fields
+    const savedBook = await changeBook(id, shownFields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = savedBook.newBadges
     return books.value.get(id) ?? withoutBadges(savedBook)
   }

@@ -1,9 +1,10 @@
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id, UserBook } from '@contract/records'
+import type { Day, Id, UserBook } from '@contract/records'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates/days'
 import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 
 const progressPath = (id: Id) => `/reading/${id}/progress`
@@ -20,10 +21,36 @@ export function useBookStatus(userBookId: Id) {
   const loadBook = () => refetchBook().catch(handleBookError)
   useAutoRefetch(refetchBook)
 
+  const withRestoredDates = useRestoredDates(book)
   let latestChange: Promise<unknown> | undefined
-  const change = (fields: BookChanges) => { latestChange = library.patch(userBookId, fields).catch(ui.apiError) }
+  const change = (fields: BookChanges) => {
+    latestChange = library.patch(userBookId, withRestoredDates(fields)).catch(ui.apiError)
+  }
 
   return { book, loadBook, change, ...useReread(userBookId, () => latestChange) }
+}
+
+/**
+ * Remembers the dates of a finished book while the page is open, since a wrong tap on another status removes them.
+ * Returns a function that adds them to the change that finishes the book again.
+ */
+function useRestoredDates(book: Readonly<Ref<UserBook | undefined>>) {
+  let finishedBook: UserBook | undefined
+  /** The start date that a book without one gets from the server when its status becomes "Reading". */
+  let automaticStart: Day | undefined
+
+  return (fields: BookChanges): BookChanges => {
+    if (!book.value) return fields
+    const { status, startedOn } = book.value
+    if (status === 'read') finishedBook = book.value
+    if (fields.status === 'reading' && !startedOn) automaticStart = dayKey()
+    // A date that the reader enters isn't automatic, even if it is the same day.
+    if (fields.startedOn === automaticStart) automaticStart = undefined
+
+    if (fields.status !== 'read' || !finishedBook) return fields
+    const hasNewStart = startedOn && startedOn !== finishedBook.startedOn && startedOn !== automaticStart
+    return hasNewStart ? fields : { ...fields, startedOn: finishedBook.startedOn, finishedOn: finishedBook.finishedOn }
+  }
 }
 
 /** Starts a reread when the reader leaves the page, if `wantsReread` is set. */
