@@ -4,7 +4,6 @@ import type { Book, UserBook } from '@contract/records'
 /** A work from the reader's library, with its status. */
 export type OwnBook = Book & { _status: Status }
 
-const maxBooks = 200
 const maxShownBooks = 30
 
 /** Returns each work once, since rereads are separate entries in the library. */
@@ -13,7 +12,7 @@ export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
   for (const { book, status } of library) {
     if (!books.has(book.id)) books.set(book.id, { ...book, _status: status })
   }
-  return [...books.values()].slice(0, maxBooks)
+  return [...books.values()]
 }
 
 const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i

@@ -25,10 +25,10 @@ test.for([
 ])('the title %j is sorted under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
 
 test('a single letter finds all own books that begin with it, and an empty search shows the first 30', () => {
-  const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
+  const many = Array.from({ length: 400 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
-  expect(books).toHaveLength(42)
-  expect(filterOwnBooks(books, ' H ', ['tbr'])).toHaveLength(40)
+  expect(books).toHaveLength(402)
+  expect(filterOwnBooks(books, ' H ', ['tbr'])).toHaveLength(400)
   expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
