@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { refetchNeeded } from '@/stores/events'
@@ -35,8 +35,10 @@ test.each([
   expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
 })
 
-test('refetches open pages once the delayed answers have been saved', async () => {
-  localStorage.setItem('ruvo.onboarding', '{"booksPerYear": 30, "readerId": "mara"}')
+test('refetches open pages only after some of the delayed answers have been saved', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  localStorage.setItem('ruvo.onboarding', '{"genres": ["crime"], "booksPerYear": 30, "readerId": "mara"}')
   setActivePinia(createPinia())
   const server = fakeServer()
   const refreshPages = vi.fn()
@@ -44,8 +46,16 @@ test('refetches open pages once the delayed answers have been saved', async () =
   useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
   sendOnboardingAnswers()
   await flushPromises()
+  server.call('PATCH /me/settings').answer({})
+  await flushPromises()
   expect(refreshPages).not.toHaveBeenCalled()
-  server.call('PUT /me/goals').answer()
+  server.call('PUT /me/goals').refuse('internal', 500)
   await flushPromises()
   expect(refreshPages).toHaveBeenCalledOnce()
+
+  vi.advanceTimersByTime(10_000)
+  await flushPromises()
+  server.call('GET /me').refuse('internal', 500)
+  await flushPromises()
+  expect(refreshPages, 'the second try has saved nothing').toHaveBeenCalledOnce()
 })

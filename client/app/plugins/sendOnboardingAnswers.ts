@@ -10,8 +10,10 @@ export function sendOnboardingAnswers() {
   // Wait while the reader is on an onboarding page, where they may still change their answers.
   const isDue = () => onboarding.hasUnsentAnswers && !router.currentRoute.value.meta.public
   retryWhenOnline(isDue, async () => {
+    const previousCount = onboarding.pendingAnswerCount
     await onboarding.sendAnswers().catch(ignoreApiError)
-    // Open pages may show the goals from before. Refresh them even after a failure: some answers may have been saved.
-    void refetchNeeded.trigger()
+    // Even a failed try may have saved some answers. Open pages then still show the old goals.
+    const hasSavedAny = onboarding.pendingAnswerCount < previousCount
+    if (hasSavedAny) void refetchNeeded.trigger()
   })
 }

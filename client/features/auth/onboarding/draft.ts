@@ -50,6 +50,8 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   })
   /** Whether the reader has an account that lacks some of the answers. */
   const hasUnsentAnswers = computed(() => pendingAnswers.value?.readerId !== undefined)
+  const pendingAnswerCount = computed(() =>
+    Object.keys(objectOmit(pendingAnswers.value ?? {}, ['readerId', 'before'])).length)
   /** The books per year, the only answer that isn't part of the account's settings. */
   const accountGoal = ref<number | null>(null)
   let pendingRequest: Promise<void> | null = null
@@ -143,7 +145,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     if (areFromGuest && hasAccountAnswers) store(null)
   }
 
-  return { draft, hasUnsentAnswers, loadGoal, update, sendAnswers, preferAccountAnswers }
+  return { draft, hasUnsentAnswers, pendingAnswerCount, loadGoal, update, sendAnswers, preferAccountAnswers }
 })
 
 const answersFromSettings = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
