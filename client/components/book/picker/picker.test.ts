@@ -32,6 +32,16 @@ test('a single letter finds all own books that begin with it, and an empty searc
   expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
+test('the book picker shows the beginning of its list when the text changes', async () => {
+  fakeServer({ 'GET /library': Array.from({ length: 300 }, (_, i) => userBook(`The H${i}`, 'tbr')) })
+  const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Pick' } })
+  await flushPromises()
+  const list = sheet.get('.list').element
+  list.scrollTop = 900
+  await sheet.get('input').setValue('h')
+  expect(list.scrollTop).toBe(0)
+})
+
 test('the book picker ignores late results of an older search', async () => {
   const server = fakeServer({ 'GET /library': [userBook('Own', 'tbr')] })
   const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Pick' } })
