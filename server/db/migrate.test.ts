@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import fs, { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { sql } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { hourIn } from '../clock'
 import { readDump, writeDump } from './dump'
 import { openEmbedded } from './embedded'
@@ -25,6 +26,11 @@ beforeAll(async () => {
   oldDatabase = await openEmbedded({ folder })
   backup = join(home, 'backup')
   await writeDump(oldDatabase, backup)
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  syncBuiltinESMExports()
 })
 
 afterAll(async () => {
@@ -92,6 +98,25 @@ test('no released migration has changed', async () => {
   for (const [name, hash] of await loadAppliedScripts(oldDatabase.db)) {
     if (name.startsWith('migrations/')) expect(hash, name).toMatchSnapshot(name)
   }
+})
+
+test.each([
+  ['keeps the functions if only comments and empty lines have changed', true,
+    (text: string) => text.replaceAll(/^( *)-- .*/gm, '\n$1-- Reworded')],
+  ['creates the functions again if a statement has changed', false,
+    (text: string) => `${text}--> statement-breakpoint\nselect 1`],
+])('%s', async (_, keepsFunctions, editScript) => {
+  const loadFunctionId = async () =>
+    (await firstRow<{ oid: number }>(oldDatabase.db, sql`select oid from pg_proc where proname = 'search_key'`))?.oid
+  const idBefore = await loadFunctionId()
+  const { readFile: readUneditedFile } = fs
+  vi.spyOn(fs, 'readFile').mockImplementation(async (file, options) => {
+    const content = await readUneditedFile(file, options)
+    return String(file).includes('/sql/') ? editScript(String(content)) : content
+  })
+  syncBuiltinESMExports()
+  await migrate(oldDatabase)
+  expect(await loadFunctionId() === idBefore).toBe(keepsFunctions)
 })
 
 test('rejects databases and backups of a newer version', async () => {

@@ -10,7 +10,20 @@ interface Script { name: string, text: string, hash: string }
 async function readScript(name: string): Promise<Script> {
   // Git can check out files with Windows line endings, which would change the hash.
   const text = (await readFile(new URL(name, databaseFolder), 'utf8')).replaceAll('\r\n', '\n')
-  return { name, text, hash: createHash('sha256').update(text).digest('hex') }
+  return { name, text, hash: hashText(text) }
+}
+
+const hashText = (text: string) => createHash('sha256').update(text).digest('hex')
+
+/**
+ * Reads a script that runs again when its hash changes. Comments and empty lines don't change it, since running these
+ * scripts recomputes all books and locks most tables meanwhile.
+ */
+async function readFunctionScript(name: string): Promise<Script> {
+  const script = await readScript(name)
+  const isCommentOrEmpty = (line: string) => /^\s*(--|$)/.test(line)
+  const statements = script.text.split('\n').filter(line => !isCommentOrEmpty(line)).join('\n')
+  return { ...script, hash: hashText(statements) }
 }
 
 async function readMigrations(): Promise<Script[]> {
@@ -26,7 +39,8 @@ async function readMigrations(): Promise<Script[]> {
  */
 export async function migrate({ db }: Database) {
   const migrations = await readMigrations()
-  const functionScripts = await Promise.all(['sql/functions.sql', 'sql/triggers.sql', 'sql/fill.sql'].map(readScript))
+  const functionScripts = await Promise.all(
+    ['sql/functions.sql', 'sql/triggers.sql', 'sql/fill.sql'].map(readFunctionScript))
 
   await db.transaction(async tx => {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo migrations'))`)
