@@ -3,14 +3,24 @@ import pg from 'pg'
 import { isDeadlock } from './errors'
 import type { Database } from './index'
 
-// `jit` is off because it takes longer than these queries. Dates are compared as texts, so their format must be fixed.
+// Compiling these queries (`jit`) or starting parallel workers takes longer than running them, so both are off. Dates
+// are compared as texts, so their format must be fixed.
 const sessionOptions = [
-  'TimeZone=UTC', 'DateStyle=ISO,YMD', 'jit=off', 'random_page_cost=1.1', 'pg_trgm.word_similarity_threshold=0.4',
+  'TimeZone=UTC', 'DateStyle=ISO,YMD', 'jit=off', 'max_parallel_workers_per_gather=0', 'random_page_cost=1.1',
+  'pg_trgm.word_similarity_threshold=0.4',
 ].map(setting => `-c ${setting}`).join(' ')
+
+/** Firewalls can drop idle connections silently. Regular probes prevent this, or detect the broken connection. */
+const keepAliveOptions = { keepAlive: true, keepAliveInitialDelayMillis: 30_000 }
 
 /** Connects to a PostgreSQL server, which several Ruvo servers can share. */
 export async function connectToServer(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, options: sessionOptions, max: 20, connectionTimeoutMillis: 10_000 })
+  const pool = new pg.Pool({
+    connectionString: url, options: sessionOptions, connectionTimeoutMillis: 10_000, ...keepAliveOptions,
+    // Home sends several requests at once, which would take twice as long on new connections.
+    min: 6,
+    max: 20,
+  })
   ignoreConnectionErrors(pool)
   await pool.query('select 1')
   pool.query = retryDeadlocks(pool.query.bind(pool)) as typeof pool.query
@@ -72,7 +82,7 @@ async function keepListening(url: string, channel: string, onPayload: (payload: 
   let isStopped = false
 
   async function connect() {
-    const newClient = new pg.Client({ connectionString: url, keepAlive: true })
+    const newClient = new pg.Client({ connectionString: url, ...keepAliveOptions })
     newClient.on('notification', message => onPayload(message.payload ?? ''))
     newClient.on('error', () => {})
     newClient.once('end', reconnect)
