@@ -5,7 +5,7 @@ import { addImportedCollection } from './collection'
 import { createDatabase } from './database'
 import { setGoals, startChallenges } from './goals'
 import { fillLibrary, markOldBadgesSeen } from './library'
-import { addPerson } from './people'
+import { addPerson, markEmailsSent } from './people'
 import { readers } from './readers'
 import { augusta } from './readers/collector'
 import { mara } from './readers/mara'
@@ -43,4 +43,5 @@ async function addDemoData(tx: Db, today: Day) {
     if (reader === augusta) await addImportedCollection(tx, userId, today)
   }
   await markOldBadgesSeen(tx, today)
+  await markEmailsSent(tx, userIds.values(), today)
 }

@@ -2,11 +2,12 @@ import { readFile } from 'node:fs/promises'
 import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
 import { addDays } from '@contract/days'
+import { notificationSwitches } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { hashPassword } from '../../server/account/passwords'
 import { addAccount } from '../../server/account/signIn'
 import type { Db } from '../../server/db'
-import { readerSettings, users } from '../../server/db/schema'
+import { notices, readerSettings, users } from '../../server/db/schema'
 import { decodePicture } from '../../server/pictures/decode'
 import { preparePicture, storePicture } from '../../server/pictures/store'
 import { noonOf } from './library'
@@ -38,4 +39,11 @@ async function storePortrait(tx: Db, username: string, userId: string): Promise<
   const photo = await decodePicture(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())
   if (!photo) throw new Error(`The portrait of ${username} isn't a picture.`)
   return storePicture(tx, await preparePicture(photo, 'avatar'), userId)
+}
+
+/** Marks today's emails as sent. Otherwise, the demo would print a line about each of them when it starts. */
+export async function markEmailsSent(tx: Db, userIds: Iterable<string>, today: Day) {
+  const sentAt = new Date()
+  await tx.insert(notices).values([...userIds].flatMap(userId =>
+    notificationSwitches.map(kind => ({ userId, kind, key: today, sentAt }))))
 }
