@@ -3,10 +3,12 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensurePackages, fail, root } from './packages.mjs'
+import { loadSettingsFile } from './settingsFile.mjs'
 import { fingerprint } from './sources.mjs'
 
 ensurePackages()
 buildWhenStale()
+loadSettingsFile()
 await import('../dist/server/main.js')
 
 function buildWhenStale() {

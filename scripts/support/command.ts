@@ -1,6 +1,7 @@
 import { readConfig, type Config } from '../../server/config.ts'
 import { lockFolder } from '../../server/db/folderLock.ts'
 import { explainStartError } from '../../server/startError.ts'
+import { loadSettingsFile } from '../settingsFile.mjs'
 
 /** Returns the file name from the command line, if there is one. `--help` and `-h` print the usage instead. */
 export function readFileArgument(usage: string): string | undefined {
@@ -16,6 +17,7 @@ export function readFileArgument(usage: string): string | undefined {
 
 /** Runs a command that needs Ruvo's data for itself. Errors are printed on one line. */
 export async function runDataCommand(command: (config: Config) => Promise<void>) {
+  loadSettingsFile()
   let config: Config | undefined
   try {
     config = readConfig(process.env)

@@ -1,0 +1,1 @@
+export function loadSettingsFile(file?: string): void

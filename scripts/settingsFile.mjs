@@ -1,0 +1,23 @@
+// Plain JavaScript without dependencies, since `npm start` loads this before it installs packages.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import util from 'node:util'
+import { fail, root } from './packages.mjs'
+
+/** Adds the settings in `ruvo.env` to the environment. Variables that are already set win, even empty ones. */
+export function loadSettingsFile(file = join(root, 'ruvo.env')) {
+  const settings = util.parseEnv(readText(file))
+  for (const [name, value] of Object.entries(settings)) process.env[name] ??= value
+}
+
+function readText(file) {
+  try {
+    // The decoder removes a byte order mark, and rejects files that aren't in UTF-8.
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(readFileSync(file))
+    // After an empty value with a space, some versions of Node.js would read the next line as its value.
+    return text.replace(/\s+$/gm, '')
+  } catch (error) {
+    if (error.code === 'ENOENT') return ''
+    fail(`Ruvo can't read the settings in ${file}: ${error.message}`)
+  }
+}
