@@ -58,6 +58,8 @@ const environmentVariables = z.object({
   RATE_LIMITS: commaSeparated.default([]),
 })
 
+export const settingNames = Object.keys(environmentVariables.shape)
+
 export interface Config {
   port: number
   host: string

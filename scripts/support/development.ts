@@ -5,7 +5,7 @@ interface DevelopmentOptions {
   dataDir: string | Promise<string>
   port?: number
   /** Settings of the Ruvo server. */
-  settings?: Record<string, string>
+  settings?: NodeJS.ProcessEnv
   /** Shows the output of the server, and restarts it when its sources change, even after a failed start. */
   watch?: boolean
 }
@@ -23,7 +23,7 @@ export async function startDevelopmentServers(options: DevelopmentOptions): Prom
     nodeArguments: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
-    settings: { WEB_ORIGIN: address, ...settings },
+    settings: { ...settings, WEB_ORIGIN: address },
     print: watch ? printUnlessServerAddress : undefined,
   }))
   // If the server fails to start, its output says why. The next change starts it again.

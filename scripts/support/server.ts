@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
+import { settingNames } from '../../server/config.ts'
 
 export interface RunningServer {
   address: string
@@ -15,11 +16,15 @@ export const offlineSettings = {
   RATE_LIMITS: 'signUp:10000,usernameCheck:10000,peopleSearch:10000,calls:100000',
 }
 
+/** Empty values override the shell and `ruvo.env`, which may name a real database or mail server. */
+const emptySettings = Object.fromEntries(settingNames.map(name => [name, '']))
+
 interface ServerOptions {
   nodeArguments: string[]
   dataDir: string
   port?: number
-  settings?: Record<string, string>
+  /** Settings of the server. Those of the shell and of `ruvo.env` don't apply. */
+  settings?: NodeJS.ProcessEnv
   /** Receives the output of the server. Without this function, only a failed start shows the output. */
   print?: (text: string) => void
 }
@@ -29,7 +34,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const { nodeArguments, dataDir, port = await findFreePort(), settings, print } = options
   const address = `http://127.0.0.1:${port}`
   const server = spawn(process.execPath, nodeArguments, {
-    env: { ...process.env, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir, ...settings },
+    env: { ...process.env, ...emptySettings, ...settings, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
