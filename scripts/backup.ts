@@ -3,15 +3,15 @@ import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DumpFileError, writeDump } from '../server/db/dump.ts'
 import { openDatabase } from '../server/db/index.ts'
-import { readFileArgument, runDataCommand } from './support/command.ts'
+import { describeDataLocation, readFileArgument, runDataCommand } from './support/command.ts'
 
 const fileArgument = readFileArgument('Usage: npm run backup [-- FILE]')
 
-await runDataCommand(async ({ databaseUrl, dataDir }) => {
+await runDataCommand(async config => {
   const file = fileArgument ?? `ruvo-${new Date().toISOString().slice(0, 10)}.backup`
   // An earlier backup with the same name is replaced only when the new one is complete.
   const unfinishedFile = `${file}.unfinished`
-  const database = await openDatabase({ url: databaseUrl, folder: join(dataDir, 'db') })
+  const database = await openDatabase({ url: config.databaseUrl, folder: join(config.dataDir, 'db') })
   try {
     await writeDump(database, unfinishedFile)
     await rename(unfinishedFile, file).catch(error => { throw new DumpFileError(file, error) })
@@ -19,5 +19,5 @@ await runDataCommand(async ({ databaseUrl, dataDir }) => {
     await rm(unfinishedFile, { force: true }).catch(() => {}) // This mustn't hide an earlier error.
     await database.close()
   }
-  console.log(`Saved all data to ${file}. Keep this file private, since it isn't encrypted.`)
+  console.log(`Saved all data from ${describeDataLocation(config)} to ${file}. Keep this file private, since it isn't encrypted.`)
 })

@@ -6,16 +6,17 @@ import { isDump, readDump } from '../server/db/dump.ts'
 import { restoredFolder, swapInRestoredFolder } from '../server/db/folder.ts'
 import { openDatabase, type DatabaseLocation } from '../server/db/index.ts'
 import { vacuumTables } from '../server/db/maintenance.ts'
-import { exitWithError, readFileArgument, runDataCommand } from './support/command.ts'
+import { describeDataLocation, exitWithError, readFileArgument, runDataCommand } from './support/command.ts'
 
 const usage = 'Usage: npm run restore -- FILE'
 const dumpFile = readFileArgument(usage) ?? exitWithError(usage)
 if (!existsSync(dumpFile)) exitWithError(`The file ${dumpFile} doesn't exist.`)
 if (!await isDump(dumpFile)) exitWithError(`${dumpFile} isn't a complete backup of Ruvo.`)
 
-await runDataCommand(async ({ databaseUrl, dataDir }) => {
+await runDataCommand(async config => {
+  const { databaseUrl, dataDir } = config
   const earlierFolder = databaseUrl ? await restoreInto({ url: databaseUrl }) : await restoreFolder(join(dataDir, 'db'))
-  console.log(`Restored the data from ${dumpFile}.`)
+  console.log(`Restored the data from ${dumpFile} into ${describeDataLocation(config)}.`)
   if (earlierFolder) console.log(`Your earlier data is in ${earlierFolder}. Delete it when you no longer need it.`)
 })
 

@@ -20,7 +20,11 @@ export async function explainStartError(error: unknown, config: Config | undefin
   // On a read-only disk, mkdir can fail with ENOENT.
   const isReadOnly = code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')
   if (isReadOnly) return `Ruvo can't write ${path}. Is its disk read-only?`
-  if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
+  if (config?.databaseUrl) {
+    // A URL without a host means this machine.
+    const host = new URL(config.databaseUrl).host || 'localhost'
+    return `The database at ${host} can't be used: ${message || code}`
+  }
   const hasNoSpace = code === 'ENOSPC' || (config && await isDiskFull(config.dataDir))
   if (hasNoSpace) return `The disk with the folder ${config?.dataDir} is full.`
   // PostgreSQL's codes for a corrupted table or index.

@@ -1,3 +1,4 @@
+import pg from 'pg'
 import { readConfig, type Config } from '../../server/config.ts'
 import { lockFolder } from '../../server/db/folderLock.ts'
 import { explainStartError } from '../../server/startError.ts'
@@ -28,6 +29,14 @@ export async function runDataCommand(command: (config: Config) => Promise<void>)
   } catch (error) {
     exitWithError(await explainStartError(error, config))
   }
+}
+
+/** Names the folder, or the PostgreSQL database and its host, but never its password. */
+export function describeDataLocation({ databaseUrl, dataDir }: Config): string {
+  if (!databaseUrl) return `the folder ${dataDir}`
+  // The client also knows the defaults of what the URL leaves out.
+  const { database, host } = new pg.Client({ connectionString: databaseUrl })
+  return `the database ${database} at ${host}`
 }
 
 export function exitWithError(line: string): never {
