@@ -18,6 +18,11 @@ export function utcDay(): string {
   return now().toISOString().slice(0, 10)
 }
 
+/** The current time in UTC for names of files and folders, which can't contain colons on Windows. */
+export function fileTimestamp(): string {
+  return now().toISOString().slice(0, 19).replaceAll(':', '-')
+}
+
 /** Today's date in a time zone, for requests that don't send the reader's date. */
 export function todayIn(timeZone: string): string {
   return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(now())

@@ -3,7 +3,7 @@ import { chmod, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
-import { now } from '../clock'
+import { fileTimestamp } from '../clock'
 import { inheritFolderOwner, makeFolder } from '../fileOwner'
 import { limitConcurrency } from '../limitConcurrency'
 import { renewFolderLocks } from './lockFile'
@@ -46,8 +46,7 @@ export const restoredFolder = (folder: string) => `${folder}-restored`
  */
 export async function swapInRestoredFolder(folder: string): Promise<string | null> {
   if (!existsSync(restoredFolder(folder))) return null
-  const timestamp = now().toISOString().slice(0, 19).replaceAll(':', '-')
-  const replacedFolder = isEmpty(folder) ? null : `${folder}-until-${timestamp}`
+  const replacedFolder = isEmpty(folder) ? null : `${folder}-until-${fileTimestamp()}`
   if (replacedFolder) await rename(folder, replacedFolder)
   await rename(restoredFolder(folder), folder)
   await syncFolder(dirname(folder))
