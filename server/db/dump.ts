@@ -4,7 +4,7 @@ import { dirname, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { sql } from 'drizzle-orm'
-import { loadAppliedScripts, makeTables, migrate } from './migrate'
+import { createDatabaseCommand, loadAppliedScripts, makeTables, migrate } from './migrate'
 import { rows, type Database, type Db } from './index'
 
 /*
@@ -99,7 +99,10 @@ export async function isDump(file: string): Promise<boolean> {
 /** Restores a dump into an empty database and migrates it. */
 export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
-    if ((await loadTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
+    if ((await loadTables(tx)).length) {
+      throw new Error('it already contains data. Create an empty one under another name, and put that name into '
+        + `DATABASE_URL: ${createDatabaseCommand}`)
+    }
     await useStandardFormats(tx)
     await unzip(file, text => fillTables(tx, linesOf(text)))
   })

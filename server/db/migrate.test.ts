@@ -74,6 +74,10 @@ test('restores a backup of the first version into an empty database', async () =
   await restoredDatabase.close()
 })
 
+test('refuses to restore a backup into a database with data, and suggests a new one', async () => {
+  await expect(readDump(oldDatabase, backup)).rejects.toThrow('createdb')
+})
+
 test('recomputes search keys from another PostgreSQL version, unless another author has the new key', async () => {
   await oldDatabase.db.execute(sql`
     insert into authors (id, name, key) select gen_random_uuid(), name, key

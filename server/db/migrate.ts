@@ -90,6 +90,9 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
   }
 }
 
+export const createDatabaseCommand
+  = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
+
 /**
  * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning. `explainStartError`
@@ -99,9 +102,8 @@ async function checkLocale(tx: Db) {
   if (await knowsCyrillicLetters(tx)) return
 
   const problem = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
-  const createCommand = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
-  if (!await hasReaders(tx)) throw new Error(`${problem}. Make another one: ${createCommand}`)
-  console.error(`This database should be replaced: ${problem}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${createCommand}`)
+  if (!await hasReaders(tx)) throw new Error(`${problem}. Make another one: ${createDatabaseCommand}`)
+  console.error(`This database should be replaced: ${problem}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${createDatabaseCommand}`)
 }
 
 async function knowsCyrillicLetters(tx: Db): Promise<boolean> {
