@@ -8,7 +8,7 @@ const { address } = await startServer({
   nodeArguments: ['scripts/start.mjs'],
   dataDir: await playgroundDemoFolder(),
   // This isn't the port of `npm start`, so that both can run.
-  port: Number(process.env.PORT ?? 3001),
+  port: Number(process.env.PORT || 3001),
   // The demo doesn't use the network.
   settings: { CATALOGUE_URL: '', CATALOGUE_COVERS_URL: '' },
   print: text => process.stdout.write(text),

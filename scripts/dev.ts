@@ -1,8 +1,8 @@
 import { startDevelopmentServers } from './support/development.ts'
 
 const { address } = await startDevelopmentServers({
-  dataDir: process.env.DATA_DIR ?? 'data',
-  port: Number(process.env.PORT ?? 3000),
+  dataDir: process.env.DATA_DIR || 'data',
+  port: Number(process.env.PORT || 3000),
   settings: process.env,
   watch: true,
 }).catch((error: Error) => {

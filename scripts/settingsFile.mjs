@@ -7,6 +7,9 @@ import { fail, root } from './packages.mjs'
 /** Adds the settings in `ruvo.env` to the environment. Variables that are already set win, even empty ones. */
 export function loadSettingsFile(file = join(root, 'ruvo.env')) {
   const settings = util.parseEnv(readText(file))
+  // Some versions of Node.js join a line without "=" and the next setting.
+  const joinedLines = Object.keys(settings).find(name => name.includes('\n'))
+  if (joinedLines) fail(`In ${file}, this line is neither a setting nor a comment: ${joinedLines.split('\n')[0]}`)
   for (const [name, value] of Object.entries(settings)) process.env[name] ??= value
 }
 

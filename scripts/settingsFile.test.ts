@@ -40,6 +40,20 @@ it('ignores a missing file, but stops if the file is unreadable', async () => {
   }
 })
 
+it('never takes a line without "=" for a part of the next setting', async () => {
+  vi.stubEnv('DATABASE_URL', undefined)
+  vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('exit') })
+  const printError = vi.spyOn(console, 'error').mockReturnValue()
+  const file = await settingsFile('My settings\nDATABASE_URL=postgres://db.example/ruvo')
+  // Newer versions of Node.js ignore the line, and the others stop.
+  try {
+    loadSettingsFile(file)
+    expect(process.env.DATABASE_URL).toBe('postgres://db.example/ruvo')
+  } catch {
+    expect(printError).toHaveBeenLastCalledWith(expect.stringContaining('My settings'))
+  }
+})
+
 async function settingsFile(content: string | Buffer): Promise<string> {
   const file = join(folder, 'ruvo.env')
   await writeFile(file, content)

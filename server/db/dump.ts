@@ -100,8 +100,8 @@ export async function isDump(file: string): Promise<boolean> {
 export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
     if ((await loadTables(tx)).length) {
-      throw new Error('it already contains data. Create an empty one under another name, and put that name into '
-        + `DATABASE_URL: ${createDatabaseCommand}`)
+      throw new Error('it already contains data. Put another name into DATABASE_URL, and create an empty database with '
+        + `that name: ${createDatabaseCommand}`)
     }
     await useStandardFormats(tx)
     await unzip(file, text => fillTables(tx, linesOf(text)))
