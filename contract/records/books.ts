@@ -54,7 +54,7 @@ export interface UserBook {
   tags: string[]
   hasReview: boolean
   minutesTotal: number
-  /** Reading speed. Null until both minutes and pages have been recorded. */
+  /** Reading speed. Null until pages and minutes have been recorded together. */
   secondsPerPage: number | null
   lastReadAt: Instant | null
   createdAt: Instant

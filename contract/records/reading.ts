@@ -34,7 +34,7 @@ export interface DayStamp {
   kind: StampDesign | null
 }
 
-/** A badge level that was just earned. */
+/** A badge level that a reader has earned. */
 export interface EarnedBadge {
   key: string
   family: string

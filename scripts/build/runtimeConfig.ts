@@ -4,7 +4,10 @@ import type { RuntimeConfig } from '../../client/core/runtimeConfig.ts'
 import { defaultLocale, localeList } from '../../client/i18n/locales.ts'
 import { contractNumber } from '../../contract/records/values.ts'
 
-/** Creates the runtime configuration. Only the phone apps need the address of the server. */
+/**
+ * Creates the runtime configuration. Only the phone apps need the address of the server: browsers load the client from
+ * it.
+ */
 export function runtimeConfig(target: RuntimeConfig['public']['build']['target']): RuntimeConfig {
   const isPhoneApp = target === 'native'
   return {

@@ -27,7 +27,7 @@ interface FigureGroup {
   load: (db: Db, reader: Id, keys: readonly FigureKey[]) => Promise<Figures>
 }
 
-/** Loads figures with one query, which calculates only the requested ones. */
+/** Creates a group of figures that one query loads. The query calculates only the requested ones. */
 function figuresFromQuery(
   affectedBy: readonly ChangeKind[], expressions: Partial<Record<FigureKey, SQL>>, fromClause: (reader: Id) => SQL,
 ): FigureGroup {

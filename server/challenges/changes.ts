@@ -76,7 +76,10 @@ function yearOfNewChallenge({ kind, year, today }: NewChallenge): number {
 
 type ChallengeType = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'template'>
 
-/** Boards can be started once a year, bingo cards again when full or over, and custom cards at any time. */
+/**
+ * Boards can be started once a year, bingo cards again when full or over, and custom cards at any time. Archived
+ * challenges don't count.
+ */
 async function isDuplicate(tx: Db, reader: Id, { kind, year, template }: ChallengeType, today: Day): Promise<boolean> {
   if (template === 'custom') return false
   const existingChallenges = await loadStoredChallenges(tx, reader)

@@ -38,7 +38,10 @@ export function enforceDenyList(config: Config): MiddlewareHandler {
 
 export const isSafeMethod = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
 
-/** Requires a header that other sites' forms and images can't send. Exempt paths check a token instead. */
+/**
+ * Requires a header that other sites' forms can't send. Requests that only read don't need it, and exempt paths check a
+ * token instead.
+ */
 export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req

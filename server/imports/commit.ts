@@ -228,7 +228,8 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
 
   const addedReadings = readings.filter(({ id }) => !storedById.has(id))
   const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
-  // If a file has several copies of a book, the title is that of one that the reader has at least begun.
+  // If a file has several copies of a book, the title is that of the first one that isn't on the TBR, or else of the
+  // first.
   const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
   const commonColumns = { userId: reader.id, workId, title: readCopy?.title || null }
   return {

@@ -41,7 +41,7 @@ export async function decodePicture(
 ): Promise<DecodedPicture | null> {
   try {
     const picture = sharp(bytes, { limitInputPixels: maxPixels, failOn: 'error' })
-    // This reads only the header, so rejecting a picture takes no time.
+    // This reads only the header, so a wrong format or too many pixels are noticed before decoding.
     const { format, width, height } = await picture.metadata()
     const isAllowed = allowed.some(allowedFormat => allowedFormat === format)
     const hasTooManyScans = format === 'jpeg' && countScans(bytes) > maxScans

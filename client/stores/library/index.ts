@@ -20,7 +20,7 @@ import { useReadings } from './readings'
 
 /** Optional details of a book that the reader adds. */
 export interface NewBookDetails {
-  /** The title that the reader saw, if it isn't the work's usual one. */
+  /** The title that the reader saw, which may be that of a translation. Their copy keeps it. */
   title?: string
   format?: Format
   startedOn?: Day

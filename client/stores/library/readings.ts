@@ -70,8 +70,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   /**
-   * Saves progress that was entered by hand. If the server can't be reached, the device stores it. A percentage counts
-   * only for a book without a page total. Without a page or percentage, the book's position stays as it is.
+   * Saves progress that was entered by hand. If the server can't be reached, the device stores it. Pass a percentage
+   * only if the page total is unknown. Without a page or percentage, the book's position stays as it is.
    */
   function saveProgress(
     userBookId: Id, page: number | undefined, minutes: number, percent?: number,

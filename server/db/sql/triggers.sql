@@ -250,7 +250,8 @@ end $$;
 -- again at least as far as before, it was a typo and is ignored. Entries without a position only have a reading time.
 -- If a book was finished on a day with reading time, it was read to its end on that day.
 --
--- The first position in an imported book that was already started only shows how far the reader was until then.
+-- The first position in an imported book that was already started only shows how far the reader was until then, unless
+-- it was entered with a reading time.
 --
 -- Books without a page count have percentages, which are converted to pages as soon as the page count is known.
 create or replace function count_pages(books uuid[]) returns void language sql as $$

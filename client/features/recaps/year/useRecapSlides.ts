@@ -14,7 +14,7 @@ import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount, formatPercent } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
-/** Slides of the year review with translated texts. `forOthers` leaves out private books and badges. */
+/** Slides of the year review. `forOthers` hides private books and badges, but the totals still count the books. */
 export function useRecapSlides(
   review: Readonly<Ref<YearReview | null>>, year: Readonly<Ref<number>>, { forOthers = false } = {},
 ) {

@@ -22,7 +22,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   const groupReads = useSharedReadsStore()
   const social = useSocialStore()
   const read = computed(() => groupReads.reads[readId])
-  /** Undefined until the open topics are known. */
+  /** Undefined until the first topic has been chosen. */
   const topic = ref<number | typeof noOpenPart>()
   /** Topic for the page's URL, which can't contain `noOpenPart`. */
   const topicForPage = () => topic.value ?? generalTopic

@@ -12,7 +12,7 @@ import { dayKey } from '@/utils/dates/days'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'
 import { useSocialAction } from '../useSocialAction'
 
-/** Club page: its data and the actions of members. */
+/** Data of a club page, and the actions of members and visitors. */
 export function useClub(id: Id) {
   const router = useRouter()
   const social = useSocialStore()
