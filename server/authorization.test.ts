@@ -42,7 +42,8 @@ const ownerFacts: Record<string, (text: string) => boolean> = {
   progress: text => /:(41\.25|4321)[,}]/.test(text),
   review: text => text.includes('Her review'),
   stars: text => text.includes('"rating":0.5'),
-  average: text => /(average|avg)Rating":0\.5/.test(text),
+  // No other figure in the owner's records is 0.5.
+  average: text => /"(?!rating")\w+":0\.5[,}]/.test(text),
   bookcase: text => text.includes('Her shelf'),
   secrets: text => /Her message|Her club|owner@example/.test(text),
 }
