@@ -3,7 +3,7 @@ import { startDevelopmentServers } from './support/development.ts'
 const { address } = await startDevelopmentServers({
   dataDir: process.env.DATA_DIR || 'data',
   port: Number(process.env.PORT || 3000),
-  settings: process.env,
+  useShellSettings: true,
   watch: true,
 }).catch((error: Error) => {
   console.error(error.message) // Usually `npm start` is already using the port.

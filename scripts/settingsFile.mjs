@@ -6,10 +6,14 @@ import { fail, root } from './packages.mjs'
 
 /** Adds the settings in `ruvo.env` to the environment. Variables that are already set win, even empty ones. */
 export function loadSettingsFile(file = join(root, 'ruvo.env')) {
-  const settings = util.parseEnv(readText(file))
-  // Some versions of Node.js join a line without "=" and the next setting.
+  const text = readText(file)
+  const settings = util.parseEnv(text)
+  // Some versions of Node.js join a line without "=" and the next setting. The line may contain a password.
   const joinedLines = Object.keys(settings).find(name => name.includes('\n'))
-  if (joinedLines) fail(`In ${file}, this line is neither a setting nor a comment: ${joinedLines.split('\n')[0]}`)
+  if (joinedLines) {
+    const lineNumber = text.slice(0, text.indexOf(joinedLines)).split('\n').length
+    fail(`In ${file}, line ${lineNumber} is neither a setting nor a comment.`)
+  }
   for (const [name, value] of Object.entries(settings)) process.env[name] ??= value
 }
 
@@ -18,7 +22,7 @@ function readText(file) {
     // The decoder removes a byte order mark, and rejects files that aren't in UTF-8.
     const text = new TextDecoder('utf-8', { fatal: true }).decode(readFileSync(file))
     // After an empty value with a space, some versions of Node.js would read the next line as its value.
-    return text.replace(/\s+$/gm, '')
+    return text.replace(/[^\S\n]+$/gm, '')
   } catch (error) {
     if (error.code === 'ENOENT') return ''
     fail(`Ruvo can't read the settings in ${file}: ${error.message}`)

@@ -44,13 +44,13 @@ it('never takes a line without "=" for a part of the next setting', async () => 
   vi.stubEnv('DATABASE_URL', undefined)
   vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('exit') })
   const printError = vi.spyOn(console, 'error').mockReturnValue()
-  const file = await settingsFile('My settings\nDATABASE_URL=postgres://db.example/ruvo')
+  const file = await settingsFile('PORT=3005\n\nMy settings\nDATABASE_URL=postgres://db.example/ruvo')
   // Newer versions of Node.js ignore the line, and the others stop.
   try {
     loadSettingsFile(file)
     expect(process.env.DATABASE_URL).toBe('postgres://db.example/ruvo')
   } catch {
-    expect(printError).toHaveBeenLastCalledWith(expect.stringContaining('My settings'))
+    expect(printError).toHaveBeenLastCalledWith(expect.stringContaining('line 3'))
   }
 })
 

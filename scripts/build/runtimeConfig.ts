@@ -5,8 +5,7 @@ import { defaultLocale, localeList } from '../../client/i18n/locales.ts'
 import { contractNumber } from '../../contract/records/values.ts'
 
 /**
- * Creates the runtime configuration. Only the phone apps need the address of the server: browsers load the client from
- * it.
+ * Creates the runtime configuration. Browsers load the client from the server, so only the phone apps need its address.
  */
 export function runtimeConfig(target: RuntimeConfig['public']['build']['target']): RuntimeConfig {
   const isPhoneApp = target === 'native'

@@ -5,14 +5,16 @@ interface DevelopmentOptions {
   dataDir: string | Promise<string>
   port?: number
   /** Settings of the Ruvo server. */
-  settings?: NodeJS.ProcessEnv
+  settings?: Record<string, string>
+  /** Whether the settings of the shell apply, too. */
+  useShellSettings?: boolean
   /** Shows the output of the server, and restarts it when its sources change, even after a failed start. */
   watch?: boolean
 }
 
 /** Starts Vite's development server, with the Ruvo server behind it at the same address. */
 export async function startDevelopmentServers(options: DevelopmentOptions): Promise<RunningServer> {
-  const { dataDir, port = await findFreePort(), settings, watch = false } = options
+  const { dataDir, port = await findFreePort(), settings, useShellSettings, watch = false } = options
   const address = `http://127.0.0.1:${port}`
   const serverPort = await findFreePort()
   // Hide the address of the Ruvo server, since developers should open that of the client.
@@ -24,6 +26,7 @@ export async function startDevelopmentServers(options: DevelopmentOptions): Prom
     dataDir: await dataDir,
     port: serverPort,
     settings: { ...settings, WEB_ORIGIN: address },
+    useShellSettings,
     print: watch ? printUnlessServerAddress : undefined,
   }))
   // If the server fails to start, its output says why. The next change starts it again.

@@ -23,18 +23,22 @@ interface ServerOptions {
   nodeArguments: string[]
   dataDir: string
   port?: number
-  /** Settings of the server. Those of the shell and of `ruvo.env` don't apply. */
-  settings?: NodeJS.ProcessEnv
+  settings?: Record<string, string>
+  /** Whether the settings of the shell apply, too. Otherwise, neither these nor those in `ruvo.env` do. */
+  useShellSettings?: boolean
   /** Receives the output of the server. Without this function, only a failed start shows the output. */
   print?: (text: string) => void
 }
 
 /** Starts a server in another process, and waits until it responds. The server ends with this process at the latest. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { nodeArguments, dataDir, port = await findFreePort(), settings, print } = options
+  const { nodeArguments, dataDir, port = await findFreePort(), settings, useShellSettings = false, print } = options
   const address = `http://127.0.0.1:${port}`
   const server = spawn(process.execPath, nodeArguments, {
-    env: { ...process.env, ...emptySettings, ...settings, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir },
+    env: {
+      ...process.env, ...(!useShellSettings && emptySettings), ...settings,
+      PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir,
+    },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
