@@ -211,7 +211,7 @@ test('restores an unposted draft for its reader until a newer review is posted',
   expect((await start('ada', saved)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
 })
 
-test('keeps an unposted draft if an import adds moods or completes a cut text meanwhile', async () => {
+test('keeps an unposted draft if an import changes the posted review meanwhile', async () => {
   const cutText = `${'Moors. '.repeat(142)}Heath.`
   const { review } = await start('flo', { ...saved, text: cutText })
   review.setText(cutText.replace('Moors', 'Moor'))
@@ -220,6 +220,12 @@ test('keeps an unposted draft if an import adds moods or completes a cut text me
   expect(restored.draft).toMatchObject({ text: imported.text.replace('Moors', 'Moor'), moods: ['dark'] })
   restored.setText('Rewritten.')
   expect((await start('flo', imported)).review.draft.text).toBe('Rewritten.')
+
+  const withMoods = { ...saved, text: '', moods: ['dark' as const] }
+  const { review: newReview } = await start('flo', withMoods, 'emma')
+  newReview.setText('Two hours of typing.')
+  const withText = { ...withMoods, text: 'Imported.' }
+  expect((await start('flo', withText, 'emma')).review.draft.text).toBe('Two hours of typing.')
 })
 
 test('stores an unposted draft for each book, including one from an older app version', async () => {

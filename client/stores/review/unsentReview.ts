@@ -19,12 +19,16 @@ export const storeUnsentReview = (readerId: Id, review: UnsentReview) =>
 export const removeUnsentReview = (readerId: Id, userBookId: Id) =>
   writeStoredJson(storageKey(readerId, userBookId), null)
 
-/** Returns null if there is none, or if another text has been posted since. Imports may complete and add to reviews. */
+/**
+ * Returns null if there is none, or if the posted text has been replaced since. An import may add a missing text, or
+ * complete one that an earlier import cut off.
+ */
 export function findUnsentReview(readerId: Id, userBookId: Id, posted: BookReview | null): UnsentReview | null {
   migrateSingleReview(readerId)
   const stored = readStoredJson<UnsentReview>(storageKey(readerId, userBookId))
   const [earlierText, text] = [stored?.saved?.text ?? '', posted?.text ?? '']
-  return text === earlierText || isCompletedText(earlierText, text) ? stored : null
+  const wasReplaced = earlierText !== '' && text !== earlierText && !isCompletedText(earlierText, text)
+  return wasReplaced ? null : stored
 }
 
 /** Older app versions stored only one review per reader. */

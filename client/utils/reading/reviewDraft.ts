@@ -44,8 +44,10 @@ export const isCompletedText = (cutText: string, text: string): boolean =>
 export function mergeReviewEdits(draft: BookReview, previous: BookReview, posted: BookReview): BookReview {
   const merged = mergeEdits(draft, previous, posted)
   const isTextEdited = draft.text !== previous.text
-  const stillEndsAtCut = draft.text.endsWith(previous.text.slice(-20))
-  if (!isTextEdited || !stillEndsAtCut || !isCompletedText(previous.text, posted.text)) return merged
+  if (!isTextEdited || !isCompletedText(previous.text, posted.text)) return merged
+  // If the reader has changed the end of the cut text, the rest no longer fits.
+  const lastCharacters = previous.text.slice(-20)
+  if (!draft.text.endsWith(lastCharacters)) return merged
   return { ...merged, text: draft.text + posted.text.slice(previous.text.length) }
 }
 
