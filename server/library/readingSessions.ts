@@ -137,7 +137,7 @@ async function saveSessionPosition(tx: Db, reading: Reading, session: LogEntry, 
   const sessionEnd = await estimateSessionEnd(tx, session)
   const placedAt = await choosePositionTime(tx, reading, session.id, position, sessionEnd)
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
-  // A DNF book keeps its position.
+  // A session doesn't move a DNF book.
   return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
 

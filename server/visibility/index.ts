@@ -63,7 +63,10 @@ export function seesReview(viewer: Viewer): SQL {
     and ${levelAllows(reviewLevel, viewer, userBooks.userId)})`
 }
 
-/** Whether a review only has moods and the like from an import. It doesn't hide the rating, since nobody wrote it. */
+/**
+ * Whether a review only has moods and the like from an import. Such a review never makes the rating private, since the
+ * reader hasn't chosen who sees it.
+ */
 export const hasOnlyImportedMoods = sql`(reviews.imported and reviews.text = '')`
 
 /**

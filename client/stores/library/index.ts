@@ -20,7 +20,7 @@ import { useReadings } from './readings'
 
 /** Optional details of a book that the reader adds. */
 export interface NewBookDetails {
-  /** The title that the reader saw, which may be that of a translation. Their copy keeps it. */
+  /** The title that the reader saw, perhaps that of a translation. It decides the title of their copy. */
   title?: string
   format?: Format
   startedOn?: Day

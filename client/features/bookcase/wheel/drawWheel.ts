@@ -9,7 +9,7 @@ const rimRadius = 146
 const radius = 140
 const rimColour = '#46233F'
 const lineColour = 'rgb(70 35 63 / 35%)'
-/** Maximum number of slices with lines between them. With more, little but the lines would be visible. */
+/** Maximum number of slices with lines between them. With many more, the lines would hide the colours. */
 const maxLines = 60
 /** Overlap of slices in radians, which avoids gaps between them. */
 const overlap = 0.002
