@@ -228,8 +228,7 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
 
   const addedReadings = readings.filter(({ id }) => !storedById.has(id))
   const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
-  // If a file has several copies of a book, the title is that of the first one that isn't on the TBR, or else of the
-  // first.
+  // A file may have several copies of a book. Prefer the title of one that isn't on the TBR.
   const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
   const commonColumns = { userId: reader.id, workId, title: readCopy?.title || null }
   return {
@@ -269,7 +268,8 @@ function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
         'pageCount', page_count, 'review', null, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
-        'untouched', imported and last_read_at is null, 'unedited', imported and updated_at = created_at
+        'notReadSinceImport', imported and last_read_at is null,
+        'notEditedSinceImport', imported and updated_at = created_at
       ) order by reread_index), '[]')
       from user_books where user_id = ${reader} and work_id = works.id
     ) as readings
@@ -328,6 +328,6 @@ function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
     startedFromTbrOn: stored.status === 'tbr' ? startedOn : stored.startedFromTbrOn,
     gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
     // The time only changes with the reader's first edit, so that until then, another import may refine the rating.
-    updatedAt: reading.unedited ? stored.updatedAt : now(),
+    updatedAt: reading.notEditedSinceImport ? stored.updatedAt : now(),
   }
 }

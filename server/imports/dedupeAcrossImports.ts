@@ -62,7 +62,10 @@ async function loadComparedRows(db: Db, reader: Id, jobId: Id) {
   return { earlierRows, newRows: comparedRows.filter(row => !row.isEarlier) }
 }
 
-/** Earlier versions split The Court (Harbour (2011), #1) at the last bracket, into The Court (Harbour and 2011), #1 */
+/**
+ * Earlier versions cut `The Court (Harbour (2011), #1)` at its last bracket. This restores the title `The Court` and
+ * its series.
+ */
 function rejoinSeries(row: ComparedRow['row']): ComparedRow['row'] {
   const [, title, seriesStart] = /^(.+) \(([^()]+)$/.exec(row.title) ?? []
   const wasCut = title !== undefined && row.series?.includes(')')

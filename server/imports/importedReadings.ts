@@ -16,9 +16,9 @@ export interface ReadingFacts extends Pick<Columns,
   addedOn: Day | null
   gaveUpOn?: Day | null
   /** Whether an import added the reading and the reader hasn't read in it since. */
-  untouched?: boolean
+  notReadSinceImport?: boolean
   /** Whether an import added the reading and the reader hasn't changed it since. */
-  unedited?: boolean
+  notEditedSinceImport?: boolean
 }
 
 /** A reading from an import file. If several rows contain it, both flags may be set. */
@@ -105,7 +105,8 @@ export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported
   const wasReopened = isOver(imported) && !isOver(reading)
   if (wasReopened) return { ...reading, importedEndDays }
   // Goodreads has no paused books, so another file may correct this. A start date shows that the reader has resumed.
-  const wasPaused = reading.untouched && !reading.startedOn && reading.status === 'reading' && imported.status === 'paused'
+  const wasPaused = reading.notReadSinceImport && !reading.startedOn
+    && reading.status === 'reading' && imported.status === 'paused'
   return {
     ...reading,
     ...missingDates(reading, imported),
@@ -119,8 +120,8 @@ export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported
 }
 
 /** Existing ratings stay. But if the reader hasn't changed the reading since its import, 4 or 5 may become 4.5. */
-function mergeRatings({ rating, unedited }: ReadingFacts, importedRating: number | null): number | null {
-  return unedited && isRoundedFrom(rating, importedRating) ? importedRating : rating ?? importedRating
+function mergeRatings({ rating, notEditedSinceImport }: ReadingFacts, importedRating: number | null): number | null {
+  return notEditedSinceImport && isRoundedFrom(rating, importedRating) ? importedRating : rating ?? importedRating
 }
 
 /** Whether a rating may be the rounded form of another one, since Goodreads has no half stars. */

@@ -20,7 +20,6 @@ const reading = (
   rating: null, format: null, pageCount: null, review: null, ...otherFields,
 })
 
-const untouched = { untouched: true }
 const startedInMarch = { startedOn: '2025-03-01' }
 
 it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>([
@@ -39,7 +38,8 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
   ['was finished twice, and is still being reread in the file', [['read', '2019-02-01'], ['read', '2025-02-01']], {},
     ['reading', '2019-02-01'], ['read 2019-02-01 ****', 'read 2025-02-01']],
   ['is in progress, and was finished on an unknown day in the file', [['reading']], {}, ['read'], ['read ****', 'reading']],
-  ['was imported as in progress, and was finished on an unknown day in the file', [['reading']], untouched, ['read'], ['read ****']],
+  ['was imported as in progress, and was finished on an unknown day in the file', [['reading']], { notReadSinceImport: true },
+    ['read'], ['read ****']],
   ['was finished a day later in the file', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],
   ['was finished, and then once more in the file', [['read', '2024-02-01']], {}, ['read', '2024-02-01', '2025-02-01'],
     ['read 2024-02-01', 'read 2025-02-01 ****']],

@@ -141,13 +141,13 @@ function findContinuation(stored: ReadingFacts[], imported: ImportedReading[]): 
 }
 
 function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: ReadingFacts): boolean {
-  const { addedOn, startedOn, untouched = false } = reading
+  const { addedOn, startedOn, notReadSinceImport = false } = reading
   // A reading that ended before the stored one was started or added is an earlier one: being read since March, and
   // read in February.
   const endedSinceStart = endDay !== undefined && endDay >= (addedOn ?? '') && endDay >= (startedOn ?? '')
   // Without a date, a finish only counts for an imported book in which the reader hasn't read since.
-  if (status === 'read') return endDay ? endedSinceStart : untouched
-  if (status !== 'dnf' || !untouched) return false
+  if (status === 'read') return endDay ? endedSinceStart : notReadSinceImport
+  if (status !== 'dnf' || !notReadSinceImport) return false
   // Without a date, a DNF may be outdated if the book has a start date: the reader may have resumed it on that day.
   return endDay ? endedSinceStart : !startedOn
 }
@@ -155,8 +155,8 @@ function isEndOf(reading: ReadingFacts, { status, importedEndDays: [endDay] }: R
 /** Gives a reading the status of its continuation. On the TBR, a start date is from an abandoned attempt. */
 function continueReading(reading: ReadingFacts, continuation: ReadingFacts): ReadingFacts {
   const startedOn = reading.status === 'tbr' ? null : reading.startedOn
-  // A rating that was imported before the book was finished is outdated, unless the new one only lacks its half star.
-  const isRatingOutdated = reading.unedited && !isRoundedFrom(continuation.rating, reading.rating)
+  // Ratings from before the book was finished are replaced, unless the new one is the same without its half star.
+  const isRatingOutdated = reading.notEditedSinceImport && !isRoundedFrom(continuation.rating, reading.rating)
   const rating = isRatingOutdated ? continuation.rating ?? reading.rating : reading.rating
   return mergeImportedFields({ ...reading, status: continuation.status, startedOn, rating }, continuation)
 }
