@@ -139,7 +139,19 @@ export function addReviewsOfUnreadRows(readings: ReadingFacts[], newRows: Import
     review: mergeReviews(reading.review, reviewOfRow(row)),
   })
   const unreadRows = newRows.filter(isUnread)
-  return readings.map(reading => reading === reviewedReading ? unreadRows.reduce(addReview, reading) : reading)
+  return readings.map(reading => {
+    const takesReviews = reading === reviewedReading && acceptsReviewOfUnreadRow(reading)
+    return takesReviews ? unreadRows.reduce(addReview, reading) : reading
+  })
+}
+
+/** Whether a reading may take a rating and note from before the book was read. Readings from Ruvo itself may not. */
+function acceptsReviewOfUnreadRow(reading: ReadingFacts): boolean {
+  const { id, status, finishedOn, importedEndDays, notReadSinceImport = false, notEditedSinceImport } = reading
+  const isNew = id === undefined
+  if (isNew || status === 'tbr' || notEditedSinceImport) return true
+  // In earlier versions, imports also counted as edits. The finish date shows whether an import finished the book.
+  return notReadSinceImport && finishedOn !== null && importedEndDays.includes(finishedOn)
 }
 
 /** Whether the book is on the TBR and was never finished before. */

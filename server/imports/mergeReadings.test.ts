@@ -65,6 +65,10 @@ it.each<[string, ReadingLabel[], Partial<ReadingFacts>, ReadingLabel, string[]]>
   ['is DNF, and was finished two months later in the file', [['dnf']], {}, ['read', '2025-03-01'], ['dnf', 'read 2025-03-01 ****']],
   ['is DNF, and was finished a year before that in the file', [['dnf']], { gaveUpOn: '2026-01-01' }, ['read', '2025-02-01'],
     ['read 2025-02-01 ****', 'dnf']],
+  ['was finished in Ruvo, and is unread in the file', [['read', '2025-02-01']], {}, ['tbr'], ['read 2025-02-01']],
+  ['is in progress in Ruvo, and unread in the file', [['reading']], {}, ['tbr'], ['reading']],
+  ['was finished by an import, and is unread in the file', [['read', '2025-02-01']],
+    { notReadSinceImport: true, importedEndDays: ['2025-02-01'] }, ['tbr'], ['read 2025-02-01 ****']],
   ['was finished, and was DNF years before in the file', [['read', '2025-02-01']], {}, ['dnf', '2019-02-01'], ['read 2025-02-01']],
 ])('merges the readings of a book that %s', (_, storedLabels, storedFields, importedLabel, merged) => {
   const stored = storedLabels.map((label, index) => reading(label, index, storedFields))
