@@ -239,7 +239,7 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
     changedReadings: readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id))),
     endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
     reviewedReadings: readings.map(({ id, status, review }) =>
-      ({ id, workId, review, hasNewStatus: status !== storedById.get(id)?.status })),
+      ({ id, workId, review, hasLeftTbr: storedById.get(id)?.status === 'tbr' && status !== 'tbr' })),
   }
 }
 

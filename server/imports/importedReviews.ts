@@ -1,8 +1,9 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { rows, sqlArray, type Db } from '../db'
 import type { ImportedRow, reviews } from '../db/schema'
+import { maxReviewLength } from './parseValues'
 
 /** A review in an import file. Either its text or the other fields may be empty. */
 export type ImportedReview = Pick<typeof reviews.$inferSelect, 'text' | 'spoiler' | 'moods' | 'pace' | 'drivenBy'>
@@ -46,8 +47,8 @@ interface ReviewedReading {
   id: Id
   workId: Id
   review: ImportedReview | null
-  /** Whether the file changes the status: an unread book was finished, for example. */
-  hasNewStatus: boolean
+  /** Whether the file moves the book from the TBR, so that its stored review is a note from before the reading. */
+  hasLeftTbr: boolean
 }
 
 /** Adds reviews, fills empty fields of stored ones, and returns the works whose reviews have changed. */
@@ -55,16 +56,15 @@ export async function saveReviews(tx: Db, reader: Id, readings: ReviewedReading[
   const fileReviews = readings.flatMap(({ id, workId, review }) =>
     review ? [{ ...review, user_book_id: id, work_id: workId, driven_by: review.drivenBy }] : [])
   if (!fileReviews.length) return []
-  // The file may mean an earlier reading than the matching one, if the reader has reread the book or corrected its
-  // date. So a text that the work already has isn't added again.
+  // Don't add a text twice: if another reading of the work already has it, use that reading.
   const readingWithSameText = sql`(
     select reviews.user_book_id from user_books join reviews on reviews.user_book_id = id
     where user_id = ${reader} and user_books.work_id = file_review.work_id
-      and file_review.text <> '' and reviews.text = file_review.text limit 1)`
-  const readingsWithNewStatus = readings.filter(({ hasNewStatus }) => hasNewStatus).map(({ id }) => id)
-  const isNoteOnUnreadBook = sql`reviews.user_book_id = any(${sqlArray(readingsWithNewStatus, 'uuid')})`
-  const takesText = sql`(reviews.imported and (reviews.text = '' or ${isNoteOnUnreadBook})
-    and excluded.text not in ('', reviews.text))`
+      and file_review.text <> '' and ${includesParagraphs(sql`reviews.text`, sql`file_review.text`)} limit 1)`
+  const readingsFromTbr = readings.filter(({ hasLeftTbr }) => hasLeftTbr).map(({ id }) => id)
+  const isNoteBeforeReading = sql`reviews.user_book_id = any(${sqlArray(readingsFromTbr, 'uuid')})`
+  const takesText = sql`(reviews.imported and (reviews.text = '' or ${isNoteBeforeReading})
+    and excluded.text <> '' and not ${includesParagraphs(sql`reviews.text`, sql`excluded.text`)})`
   const moment = now().toISOString()
   const changedReviews = await rows<{ workId: Id }>(tx, sql`
     insert into reviews (user_book_id, text, spoiler, moods, pace, driven_by, visibility, imported, created_at, updated_at)
@@ -73,8 +73,8 @@ export async function saveReviews(tx: Db, reader: Id, readings: ReviewedReading[
     from json_to_recordset(${JSON.stringify(fileReviews)}::json) as file_review
       (user_book_id uuid, work_id uuid, text text, spoiler bool, moods text[], pace text, driven_by text)
     on conflict (user_book_id) do update set
-      text = case when ${takesText} then excluded.text else reviews.text end,
-      spoiler = case when ${takesText} then excluded.spoiler else reviews.spoiler end,
+      text = case when ${takesText} then ${textWithNote} else reviews.text end,
+      spoiler = reviews.spoiler or (${takesText} and excluded.spoiler),
       moods = case when ${takesDetails} then excluded.moods else reviews.moods end,
       pace = case when ${takesDetails} then excluded.pace else reviews.pace end,
       driven_by = case when ${takesDetails} then excluded.driven_by else reviews.driven_by end,
@@ -83,6 +83,16 @@ export async function saveReviews(tx: Db, reader: Id, readings: ReviewedReading[
     returning (select work_id from user_books where id = reviews.user_book_id) as "workId"`)
   return changedReviews.map(({ workId }) => workId)
 }
+
+const paragraphBreak = sql`E'\\n\\n'`
+
+/** Whether a text includes all paragraphs of another one. A text such as "ok" may also be part of a longer word. */
+const includesParagraphs = (text: SQL, paragraphs: SQL) => sql`strpos(
+  ${paragraphBreak} || ${text} || ${paragraphBreak}, ${paragraphBreak} || ${paragraphs} || ${paragraphBreak}) > 0`
+
+/** The text in the file, after the stored note if the file doesn't repeat it. */
+const textWithNote = sql`case when strpos(excluded.text, reviews.text) > 0 then excluded.text
+  else left(reviews.text || ${paragraphBreak} || excluded.text, ${maxReviewLength}) end`
 
 /** Whether the stored review has no moods, pace or driver, but the one in the file (`excluded`) does. */
 const takesDetails = sql`(

@@ -35,14 +35,14 @@ Mud,Mara Linden,,1,,gave-up,
 Calm,Mara Linden,read,2021/05/01,4.5,"tense, sad",slow,
 Dune,Mara Linden,read,,4.5,funny,,
 Ebb,Mara Linden,to-read,,,,,
-Foam,Mara Linden,read,2024/05/01,2.5,sad,,<spoiler>Flat</spoiler>
+Foam,Mara Linden,read,2024/05/01,2.5,sad,,<spoiler>Hyped but flat</spoiler>
 Gale,Mara Linden,to-read,2022/05/01,4,,,Windy
 Kelp,Mara Linden,read,2023/05/01,4.5,dark,,
 Tide,Mara Linden,read,,,dark,fast,`,
 }
 
-async function importFile(source: ImportSource) {
-  const { id } = await ada.post<ImportJob>('/imports', { source, csv: files[source] })
+async function importFile(source: ImportSource, csv = files[source]) {
+  const { id } = await ada.post<ImportJob>('/imports', { source, csv })
   await waitForBackgroundWork()
   return ada.post(`/imports/${id}/commit`)
 }
@@ -59,8 +59,8 @@ async function loadReadings(): Promise<string[]> {
 
 const mergedReadings = [
   `Calm: read 2021 4.5 tense+sad slow ${[...longReview].length}`, 'Dune: read 4.5 funny Sandy', 'Ebb: tbr 3 From Jo',
-  'Foam: read 2024 2.5 sad spoiler Flat', 'Gale: read 2022 4 Windy', 'Gale: tbr', 'Kelp: read 2023 4.5 dark Green',
-  'Moor: paused', 'Mud: dnf 1', 'Reef: read', 'Silt: read', 'Tide: read dark fast',
+  'Foam: read 2024 2.5 sad spoiler Hyped but flat', 'Gale: read 2022 4 Windy', 'Gale: tbr',
+  'Kelp: read 2023 4.5 dark Green', 'Moor: paused', 'Mud: dnf 1', 'Reef: read', 'Silt: read', 'Tide: read dark fast',
 ]
 
 async function expectNoChangeByAnotherImport() {
@@ -76,6 +76,19 @@ it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
     expect(await loadReadings()).toEqual(mergedReadings)
     await expectNoChangeByAnotherImport()
   })
+
+it.each([
+  ['a review of the unfinished book', 'currently-reading', 'Slow start', 'Slow start'],
+  ['a note from before the reading', 'to-read', 'From Jo', 'From Jo\n\nok'],
+])('keeps %s if another file has the finished book with a text', async (_, shelf, storedText, expectedText) => {
+  const goodreads = `Title,Author,Exclusive Shelf,My Review\nFoam,Mara Linden,${shelf},${storedText}`
+  const storygraph = 'Title,Authors,Read Status,Last Date Read,Review\nFoam,Mara Linden,read,2025/03/10,ok'
+  for (const updated of [1, 0]) {
+    await importFile('goodreads', goodreads)
+    expect(await importFile('storygraph', storygraph)).toEqual({ added: 0, updated })
+    expect(await loadReadings()).toEqual([`Foam: read 2025 ${expectedText}`])
+  }
+})
 
 /** Imports the Goodreads file in the way of earlier versions, which cut or ignored some of its data. */
 async function importWithEarlierVersion() {
