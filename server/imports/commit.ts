@@ -285,17 +285,23 @@ async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
       and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)
 }
 
-/** Corrects titles from earlier versions, which cut The Court (Harbour (2011), #1) at its last bracket. */
+/**
+ * Corrects titles from earlier versions, which cut The Court (Harbour (2011), #1) at its last bracket. Other readers
+ * may have added the work with the cut title, so their copies are corrected, too.
+ */
 async function completeCutTitles(tx: Db, reader: Id, newRows: MatchedRow[]): Promise<Id[]> {
   const titles = newRows.filter(({ row }) => row.series?.includes('(')).map(({ workId, row: { title, series } }) =>
     ({ work_id: workId, title, cut_title: `${title} (${series}`.replace(/\s*\([^(]*$/, '') }))
   if (!titles.length) return []
-  const corrected = await rows<{ workId: Id }>(tx, sql`
-    update user_books set title = file.title
-    from json_to_recordset(${JSON.stringify(titles)}::json) as file (work_id uuid, title text, cut_title text)
-    where user_id = ${reader} and user_books.work_id = file.work_id and user_books.title = file.cut_title
-    returning user_books.work_id as "workId"`)
-  return corrected.map(({ workId }) => workId)
+  const titleRecords = sql`json_to_recordset(${JSON.stringify(titles)}::json)`
+  await tx.execute(sql`
+    update works set title = file.title from ${titleRecords} as file (work_id uuid, title text, cut_title text)
+    where works.id = file.work_id and works.title = file.cut_title`)
+  const correctedCopies = await rows<{ userId: Id, workId: Id }>(tx, sql`
+    update user_books set title = file.title from ${titleRecords} as file (work_id uuid, title text, cut_title text)
+    where user_books.work_id = file.work_id and user_books.title = file.cut_title
+    returning user_id as "userId", user_books.work_id as "workId"`)
+  return correctedCopies.filter(({ userId }) => userId === reader).map(({ workId }) => workId)
 }
 
 async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading[]) {

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it } from 'vitest'
 import type { ImportSource } from '@contract/keys'
-import type { ImportJob } from '@contract/records'
+import type { ImportJob, SearchResponse } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { rows } from '../db'
 import { importJobs, importRows, type ImportedRow } from '../db/schema'
@@ -118,6 +118,18 @@ it('completes a library from an earlier version without adding readings', async 
   expect(await importFile('goodreads')).toEqual({ added: 0, updated: 9 })
   expect(await importFile('storygraph')).toEqual({ added: 1, updated: 5 })
   await expectNoChangeByAnotherImport()
+})
+
+it('corrects a title from an earlier version for every reader', async () => {
+  await importWithEarlierVersion()
+  const bob = await server.reader('bob')
+  const { results: [reef] } = await bob.get<SearchResponse>('/books/search?q=reef')
+  await bob.post('/library', { bookId: reef?.id, status: 'tbr', localDate: '2025-03-10' })
+  await importFile('goodreads')
+  const eva = await server.reader('eva')
+  for (const reader of [bob, eva]) {
+    expect(await reader.get('/books/search?q=reef')).toMatchObject({ results: [{ id: reef?.id, title: 'Reef' }] })
+  }
 })
 
 it('adds moods to a review that was written in Ruvo, but keeps its text', async () => {
