@@ -104,7 +104,8 @@ export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported
   // The rating of a finished book doesn't apply to a reading that was reopened.
   const wasReopened = isOver(imported) && !isOver(reading)
   if (wasReopened) return { ...reading, importedEndDays }
-  // Goodreads has no paused books, so another file may correct this. A start date shows that the reader has resumed.
+  // On Goodreads, most readers have no shelf for paused books, so another file may correct this. A start date shows that
+  // the reader has resumed.
   const wasPaused = reading.notReadSinceImport && !reading.startedOn
     && reading.status === 'reading' && imported.status === 'paused'
   return {
