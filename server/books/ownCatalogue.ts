@@ -14,7 +14,7 @@ import { withAvoidedTopics } from './warnings'
 
 export interface CatalogueMatches {
   ids: Id[]
-  /** Whether the works have the searched ISBN or all searched words, and not only similar ones. */
+  /** Whether a work has the searched ISBN, or all searched words, and not only similar ones or those of its series. */
   areExact: boolean
   /** A corrected text that has results, if the search has none. */
   suggestion: string | null
@@ -30,10 +30,13 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
   const keys = await loadSearchKeys(db, query.q)
   if (!keys.key) return noMatches
-  return await findExactMatches(db, reader, query, keys)
-    ?? await findVolumes(db, reader, query, keys)
-    ?? await findWorksByTitleVariants(db, reader, query, keys)
-    ?? findMisspelledWorks(db, query, keys)
+  const exactMatches = await findExactMatches(db, reader, query, keys)
+  if (exactMatches?.areExact) return exactMatches
+  const matches = await findVolumes(db, reader, query, keys) ?? await findWorksByTitleVariants(db, reader, query, keys)
+  if (!exactMatches) return matches ?? findMisspelledWorks(db, query, keys)
+  // The exact matches are only due to the names of series, so titles in another spelling come first.
+  const ids = [...new Set([...matches?.ids ?? [], ...exactMatches.ids])].slice(0, query.limit)
+  return { ...exactMatches, ids }
 }
 
 type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
@@ -51,45 +54,51 @@ async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
 async function findExactMatches(db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys) {
   const series = await findSeriesName(db, key, possibleSeries)
   const uniqueWords = [...new Set(key.split(' '))]
-  const matchesSeriesOrAllWords = series ? hasWholeWords(series) : hasWords(uniqueWords.map(word => [word]))
-  const ids = await findBestMatches(db, reader, query, matchesSeriesOrAllWords, series ? [key, series] : [key])
-  return ids.length ? { ids, areExact: true, suggestion: null, series } : null
+  const matchesSeriesOrAllWords: SearchCondition = start =>
+    series ? hasWholeWords(series, start) : hasWords(uniqueWords.map(word => [word]), start)
+  const { ids, isOnlySeries } = await findBestMatches(
+    db, reader, query, matchesSeriesOrAllWords, series ? [key, series] : [key])
+  return ids.length ? { ids, areExact: !isOnlySeries, suggestion: null, series } : null
 }
 
 async function findWorksByTitleVariants(db: Db, reader: Viewer, query: SearchQuery, keys: SearchKeys) {
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titleVariants = [withoutArticle(key), withoutSubtitle].filter(Boolean)
   const hasElisions = withoutElisions !== withoutFillerWords
-  const variantConditions = [
+  const matchesAnyVariant: SearchCondition = start => anyOf([
     ...titleVariants.map(title => searchTextHas(`| ${title} |`)),
-    ...spellingVariants(key, withoutFillerWords).map(hasWords),
-    ...hasElisions ? [hasWholeWords(withoutElisions)] : [],
-  ]
+    ...spellingVariants(key, withoutFillerWords).map(words => hasWords(words, start)),
+    ...hasElisions ? [hasWholeWords(withoutElisions, start)] : [],
+  ])
   const rankingKeys = [...new Set([withoutFillerWords, withoutElisions])]
-  const ids = await findBestMatches(db, reader, query, anyOf(variantConditions), rankingKeys)
+  const { ids } = await findBestMatches(db, reader, query, matchesAnyVariant, rankingKeys)
   return ids.length ? { ...noMatches, ids } : null
 }
 
-const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
+/** The beginning of a pattern for `search_text`. With `%|%`, the names of series before the first `|` don't match. */
+type PatternStart = '%' | '%|%'
+type SearchCondition = (start: PatternStart) => SQL
+
+const searchTextHas = (pattern: string, start: PatternStart = '%') => sql`search_text like ${`${start}${pattern}%`}`
 const anyOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` or `)})`
 const allOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` and `)})`
 
 /** Whether a work has all words, each given as a list of spellings. Words may be incomplete, but numbers may not. */
-function hasWords(words: string[][]): SQL {
+function hasWords(words: string[][], start?: PatternStart): SQL {
   return allOf(words.map(spellings => {
     const isNumber = spellings.length > 1
-    return anyOf(spellings.map(spelling => searchTextHas(isNumber ? ` ${spelling} ` : ` ${spelling}`)))
+    return anyOf(spellings.map(spelling => searchTextHas(isNumber ? ` ${spelling} ` : ` ${spelling}`, start)))
   }))
 }
 
 const maxShortWordLength = 4
 
 /** Whether a work has all words. Only long ones may be incomplete, since short ones would match too many works. */
-function hasWholeWords(text: string): SQL {
+function hasWholeWords(text: string, start: PatternStart): SQL {
   return allOf(text.split(' ').map(word => {
     const mayBeIncomplete = word.length > maxShortWordLength
-    if (mayBeIncomplete) return searchTextHas(` ${word}`)
-    return sql`(${searchTextHas(` ${word} `)} or search_text like ${`% ${word}`})`
+    if (mayBeIncomplete) return searchTextHas(` ${word}`, start)
+    return sql`(${searchTextHas(` ${word} `, start)} or search_text like ${`${start} ${word}`})`
   }))
 }
 
@@ -99,14 +108,18 @@ export async function findSeriesName(db: Db, key: string, possibleSeries: string
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
-/** Whether a name is that of a series: one author has several works with it, and at least a quarter of all of them. */
+/**
+ * Whether a name is that of a series: one author has several titles with it, and at least a quarter of all of them. The
+ * names of imported series only count if at most one title has the same name, usually that of the first volume.
+ */
 async function isSeries(db: Db, name: string): Promise<boolean> {
+  const isInTitle = sql`split_part(search_text, '~', 1) like ${`%|% ${name} %`}`
   return Boolean(await firstRow(db, sql`
     select from (
-      select count(*) as works from works
+      select count(*) as works, count(*) filter (where ${isInTitle}) as titles from works
       where ${searchTextHas(` ${name} `)} and split_part(search_text, '~', 1) like ${`% ${name} %`} group by byline
     ) by_author
-    having max(works) > 1 and max(works) * 4 >= sum(works)`))
+    having max(titles) > 1 and max(titles) * 4 >= sum(titles) or max(works) > 1 and sum(titles) <= 1`))
 }
 
 /** Finds all volumes of a series for texts such as "harry potter 4". Returns null if it isn't a series. */
@@ -115,7 +128,7 @@ async function findVolumes(db: Db, reader: Viewer, query: SearchQuery, { key, po
   if (!searchedSeries) return null
   const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? searchedSeries
   const series = await findSeriesName(db, searchedSeries, seriesWithoutSmallWords) ?? searchedSeries
-  const ids = await findBestMatches(db, reader, query, searchTextHas(` ${series}`), [series])
+  const { ids } = await findBestMatches(db, reader, query, start => searchTextHas(` ${series}`, start), [series])
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
 }
@@ -136,28 +149,35 @@ async function findByIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
 // Equal matches are sorted by their number of readers. Counting them for every title with "the" would take long.
 const maxCandidates = 200
 
-/** Returns the works that meet a condition, sorted by how well they match the first key, then the next one. */
-async function findBestMatches(db: Db, reader: Viewer, query: SearchQuery, condition: SQL, rankingKeys: string[]) {
+/**
+ * Returns the works that meet a condition, sorted by how well they match the first key, then the next one. Works that
+ * only meet it because of their series come last.
+ */
+async function findBestMatches(
+  db: Db, reader: Viewer, query: SearchQuery, condition: SearchCondition, rankingKeys: string[],
+) {
+  const isOnlySeries = sql`(series <> '{}' and not ${condition('%|%')})`
   // With `offset 0`, PostgreSQL computes the columns of a subquery once, instead of again wherever they are used.
-  const works = await rows<{ id: Id }>(db, sql`
+  const works = await rows<{ id: Id, isOnlySeries: boolean }>(db, sql`
     with candidates as materialized (
-      select id, ${roughRank(rankingKeys)} as rough_rank from works where ${condition} ${filters(query)}
-      order by rough_rank, length(title_key) limit ${maxCandidates}
+      select id, ${isOnlySeries} as is_only_series, ${roughRank(rankingKeys)} as rough_rank
+      from works where ${condition('%')} ${filters(query)}
+      order by is_only_series, rough_rank, length(title_key) limit ${maxCandidates}
     ), candidates_with_title as (
-      select works.id, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
+      select works.id, is_only_series, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
         works.title as main_title, ${titleForViewer} as title
       from candidates join works using (id) ${titleJoins(reader)} offset 0
     ), candidates_with_key as (
       select *, case title when main_title then title_key else search_key(title) end as shown_key
       from candidates_with_title offset 0
     ), ranked as (select *, ${detailedRank(rankingKeys)} as rank from candidates_with_key)
-    select id from ranked
-    order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
+    select id, is_only_series as "isOnlySeries" from ranked
+    order by is_only_series, rank, ${readerCount(sql`ranked.id`)} desc, first_published, is_sequel, id
     limit ${query.limit}`)
-  return works.map(work => work.id)
+  return { ids: works.map(work => work.id), isOnlySeries: works.every(work => work.isOnlySeries) }
 }
 
-/** Conditions for a column of the form `| title | other title |~ author ~ other author ~`, normalized like `key`. */
+/** Conditions for the titles and authors in `search_text`, which are normalized like `key`. */
 const searchTextMatches = (key: string) => ({
   isTitle: searchTextHas(`| ${key} |`),
   startsTitle: searchTextHas(`| ${key}`),
@@ -218,10 +238,12 @@ async function findMisspelledWorks(db: Db, query: SearchQuery, { key, withoutFil
   const candidates = await loadSimilarCandidates(db, withoutFillerWords, query)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const match = fuzzyMatch(withoutFillerWords, searchText, tolerance)
-      return match ? [{ id, ...match }] : []
+      const titlesAndAuthors = searchText.slice(searchText.indexOf('|'))
+      const matchWithoutSeries = fuzzyMatch(withoutFillerWords, titlesAndAuthors, tolerance)
+      const match = matchWithoutSeries ?? fuzzyMatch(withoutFillerWords, searchText, tolerance)
+      return match ? [{ id, isOnlySeries: !matchWithoutSeries, ...match }] : []
     })
-    .sort((a, b) => a.wrongLetters - b.wrongLetters)
+    .sort((a, b) => Number(a.isOnlySeries) - Number(b.isOnlySeries) || a.wrongLetters - b.wrongLetters)
   const ids = findMatches('strict').slice(0, query.limit).map(work => work.id)
   if (ids.length) return { ...noMatches, ids }
   const [bestMatch] = findMatches('lenient')

@@ -29,7 +29,9 @@ async function normalizeBooks(db: Db, facts: WorkFacts[]): Promise<BookDescripti
   return books.map(book => ({ ...book, title: normalizeTitle(book.title) }))
 }
 
-const workTitles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
+/** The titles in `search_text`, without the names of series before them. All volumes of a series have the same name. */
+const workTitles = sql`
+  string_to_array(btrim(split_part(substr(search_text, strpos(search_text, '|')), '~', 1), '| '), ' | ')`
 
 const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
 

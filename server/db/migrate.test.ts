@@ -24,6 +24,7 @@ beforeAll(async () => {
   const archive = brotliDecompressSync(await readFile(new URL('firstFolder.tar.br', import.meta.url)))
   execFileSync('tar', ['-x', '-C', folder], { input: archive })
   oldDatabase = await openEmbedded({ folder })
+  await addImportedVolumes(oldDatabase.db)
   backup = join(home, 'backup')
   await writeDump(oldDatabase, backup)
 })
@@ -63,6 +64,12 @@ test('migrates a database of the first version to the current schema without los
   await migrate(newDatabase)
   expect(await schema(oldDatabase.db)).toEqual(await schema(newDatabase.db))
   await newDatabase.close()
+})
+
+test('fills the series of works from earlier imports, except cut names', async () => {
+  expect(await rows(oldDatabase.db, sql`select series, search_text from works where series <> '{}'`)).toEqual([{
+    series: ['Harbour (2011)', 'Tide'], search_text: ' harbour 2011 tide | a kettle for the dragon |~ wilhelmina thistlecombe ~',
+  }])
 })
 
 test('restores a backup of the first version into an empty database', async () => {
@@ -149,6 +156,14 @@ async function contents(db: Db, knownTables?: Contents): Promise<Contents> {
 
 /** The last values of all sequences. */
 const counters = (db: Db) => rows(db, sql`select sequencename, last_value from pg_sequences order by 1`)
+
+/** Adds rows of a committed import. Early versions cut the name of a series that has brackets. */
+async function addImportedVolumes(db: Db) {
+  await db.execute(sql`
+    insert into import_rows (job_id, place, "row", state, work_id)
+    select job_id, new_place, json_build_object('title', 'Kettle', 'series', series), 'added', work_id
+    from import_rows cross join (values (1, 'Harbour (2011), #1; Tide #0.5'), (2, '2011), #1')) as volumes (new_place, series)`)
+}
 
 /** Writes wrong values into columns that triggers fill, as if their rules had changed. */
 async function corruptComputedColumns(db: Db) {

@@ -155,6 +155,15 @@ describe('the Discover page', () => {
     await addBook(server.db, ada, { workId: await addTestWork('Own', ['poetry']) })
     expect(titles((await loadPage()).season.tips), 'without favourites, the genres of her books count').toEqual(['Winter poems'])
   })
+
+  it('finds a work that mentions the season among many whose series does', async () => {
+    await server.db.insert(works).values(Array.from({ length: 40 }, (_, index) => ({
+      title: `Volume ${index}`, series: ['Christmas at Holly Lane'], genres: ['crime' as const], languages: ['en', 'nl'],
+    })))
+    const lastId = 'ffffffff-ffff-4fff-bfff-ffffffffffff'
+    await addTestWork('A winter murder', ['crime'], 'W', { id: lastId, languages: ['en'] })
+    expect(titles((await loadPage()).season.tips)[0]).toBe('A winter murder')
+  })
 })
 
 test('tips reflect a changed work after ten minutes', async () => {

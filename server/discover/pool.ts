@@ -141,7 +141,7 @@ function likedSources(taste: Taste): SQL[] {
 function seasonSources(season: Season, { preferredGenres }: Taste, hasEdition: SQL): SQL[] {
   const keywords = seasonKeywords(season)
   const mentioningSeason = sql`
-    select id from works where works.search_text ~ ${wholeWordsRegex(keywords.map(removeAccents))}
+    select id from works where works.search_text ~ ${titleOrAuthorRegex(keywords.map(removeAccents))}
     order by id limit ${limits.bySeason}`
   const taggedWithSeason = sql`
     select id from works where works.tags && ${sqlArray(keywords, 'text')}
@@ -235,4 +235,5 @@ async function loadGenreCombinations(db: Db): Promise<Genre[][]> {
 }
 
 const removeAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')
-const wholeWordsRegex = (words: readonly string[]) => `(^|[^[:alpha:]])(${words.join('|')})($|[^[:alpha:]])`
+/** Matches a whole word in a work's titles or authors, which follow the first `|` in its search text. */
+const titleOrAuthorRegex = (words: readonly string[]) => `[|].*[^[:alpha:]](${words.join('|')})($|[^[:alpha:]])`

@@ -174,6 +174,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
+  await saveSeries(tx, newRows)
   const { added, updated } = await saveReadings(tx, reader, workIds, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
@@ -191,6 +192,23 @@ async function takeRowsOfWorks(tx: Db, jobId: Id, workIds: Id[]) {
     returning place, "row", work_id as "workId"`)
   return { earlierRows, newRows: newRows.sort((a, b) => a.place - b.place) }
 }
+
+/** Stores the series of works that have none yet, so that searches for its name find all volumes. */
+async function saveSeries(tx: Db, matchedRows: MatchedRow[]) {
+  const volumes = matchedRows.flatMap(({ workId, row }) => seriesNames(row).map(series => ({ workId, series })))
+  if (!volumes.length) return
+  await tx.execute(sql`
+    update works set series = imported.names
+    from (
+      select "workId", array_agg(distinct series) as names
+      from json_to_recordset(${JSON.stringify(volumes)}::json) as volumes ("workId" uuid, series text) group by "workId"
+    ) imported
+    where works.id = imported."workId" and works.series = '{}'`)
+}
+
+/** Harbour Nights, #1; Harbour City, #4 → Harbour Nights and Harbour City */
+const seriesNames = ({ series = '' }: ImportedRow): string[] =>
+  series.split(';').map(name => name.replace(/,?\s*#\s*[\d.][^#]*$/, '').trim()).filter(Boolean)
 
 const rowsOfWork = (workId: Id, matchedRows: MatchedRow[]): ImportedRow[] =>
   matchedRows.filter(matchedRow => matchedRow.workId === workId).map(({ row }) => row)

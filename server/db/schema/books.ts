@@ -59,6 +59,8 @@ export const works = pgTable('works', {
   titles: jsonb('titles').$type<Titles>().notNull().default({}),
   /** Additional titles for searches: former titles and the names of its series. */
   otherTitles: text('other_titles').array().notNull().default(sql`'{}'`),
+  /** The names of the work's series in imported files, for searches. */
+  series: text('series').array().notNull().default(sql`'{}'`),
   firstPublished: integer('first_published'),
   pages: integer('pages'),
   description: text('description'),
@@ -84,7 +86,7 @@ export const works = pgTable('works', {
   byline: text('byline'),
   isbn: text('isbn'),
   titleKey: text('title_key').notNull().default(''),
-  /** All titles of the work and the names of its authors, for searches. */
+  /** All titles of the work and the names of its series and authors, for searches. */
   searchText: text('search_text').notNull().default(''),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),

@@ -37,11 +37,13 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- The text that searches match: `| title | other title |~ author ~ other author ~`, normalised, and the elided words.
--- The marks show where titles and names start and end, and each word has a space before it.
-create or replace function search_text(titles text[], names text[]) returns text
+-- The text that searches match: ` series | title | other title |~ author ~ other author ~`, normalised, and the elided
+-- words. The marks show where titles and names start and end, and each word has a space before it.
+create or replace function search_text(series text[], titles text[], names text[]) returns text
 language sql immutable parallel safe as $$
-  select '|' || coalesce(string_agg(distinct ' ' || key || ' |', '') filter (where not is_name and key <> ''), '')
+  select case series when '{}' then ''
+      else ' ' || search_key(array_to_string(series, ' ')) || elided_words(series) || ' ' end
+    || '|' || coalesce(string_agg(distinct ' ' || key || ' |', '') filter (where not is_name and key <> ''), '')
     || '~' || coalesce(string_agg(' ' || key || ' ~', '') filter (where is_name and key <> ''), '')
     || elided_words(titles || names)
   from (

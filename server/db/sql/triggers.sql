@@ -383,13 +383,14 @@ declare
 begin
   new.title_key := search_key(new.title);
   new.search_text := search_text(
+    new.series,
     new.title || array(select value from jsonb_each_text(new.titles)) || new.other_titles,
     array(select ref ->> 'name' from json_array_elements(new.author_refs) as ref)
       || array(select key from author_spellings where author_id = any(writers) order by key));
   return new;
 end $$;
 --> statement-breakpoint
-create or replace trigger search_text before insert or update of title, titles, other_titles, author_refs on works
+create or replace trigger search_text before insert or update of title, titles, other_titles, series, author_refs on works
 for each row execute function set_search_text();
 --> statement-breakpoint
 create or replace function authors_spelled() returns trigger language plpgsql as $$
