@@ -104,8 +104,8 @@ export function mergeImportedFields<T extends ReadingFacts>(reading: T, imported
   // The rating of a finished book doesn't apply to a reading that was reopened.
   const wasReopened = isOver(imported) && !isOver(reading)
   if (wasReopened) return { ...reading, importedEndDays }
-  // On Goodreads, most readers have no shelf for paused books, so another file may correct this. A start date shows that
-  // the reader has resumed.
+  // Few readers have a shelf for paused books on Goodreads, so another file may correct this. If the book has a start
+  // date, the reader has resumed it.
   const wasPaused = reading.notReadSinceImport && !reading.startedOn
     && reading.status === 'reading' && imported.status === 'paused'
   return {
