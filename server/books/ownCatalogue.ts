@@ -32,10 +32,12 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   if (!keys.key) return noMatches
   const exactMatches = await findExactMatches(db, reader, query, keys)
   if (exactMatches?.areExact) return exactMatches
-  const matches = await findVolumes(db, reader, query, keys) ?? await findWorksByTitleVariants(db, reader, query, keys)
-  if (!exactMatches) return matches ?? findMisspelledWorks(db, query, keys)
-  // The exact matches are only due to the names of series, so titles in another spelling come first.
-  const ids = [...new Set([...matches?.ids ?? [], ...exactMatches.ids])].slice(0, query.limit)
+  const matches = await findVolumes(db, reader, query, keys)
+    ?? await findWorksByTitleVariants(db, reader, query, keys)
+    ?? await findMisspelledWorks(db, query, keys)
+  if (!exactMatches) return matches
+  // The exact matches are only due to the names of series, so titles and authors in another spelling come first.
+  const ids = [...new Set([...matches.ids, ...exactMatches.ids])].slice(0, query.limit)
   return { ...exactMatches, ids }
 }
 
@@ -129,7 +131,9 @@ async function findVolumes(db: Db, reader: Viewer, query: SearchQuery, { key, po
   const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? searchedSeries
   const series = await findSeriesName(db, searchedSeries, seriesWithoutSmallWords) ?? searchedSeries
   const { ids } = await findBestMatches(db, reader, query, start => searchTextHas(` ${series}`, start), [series])
-  const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
+  const areVolumes = await firstRow(db, sql`
+    select from works where id = any(${sqlArray(ids, 'uuid')}) and split_part(search_text, '~', 1) like ${`% ${series}%`}
+    group by byline having count(*) > 1`)
   return areVolumes ? { ...noMatches, ids, series } : null
 }
 
@@ -238,10 +242,14 @@ async function findMisspelledWorks(db: Db, query: SearchQuery, { key, withoutFil
   const candidates = await loadSimilarCandidates(db, withoutFillerWords, query)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const titlesAndAuthors = searchText.slice(searchText.indexOf('|'))
-      const matchWithoutSeries = fuzzyMatch(withoutFillerWords, titlesAndAuthors, tolerance)
-      const match = matchWithoutSeries ?? fuzzyMatch(withoutFillerWords, searchText, tolerance)
-      return match ? [{ id, isOnlySeries: !matchWithoutSeries, ...match }] : []
+      const match = fuzzyMatch(withoutFillerWords, searchText, tolerance)
+      if (!match) return []
+      const titleStart = searchText.indexOf('|')
+      const hasSeries = titleStart > 0
+      const matchWithoutSeries = hasSeries
+        ? fuzzyMatch(withoutFillerWords, searchText.slice(titleStart), tolerance)
+        : match
+      return { id, isOnlySeries: !matchWithoutSeries, ...matchWithoutSeries ?? match }
     })
     .sort((a, b) => Number(a.isOnlySeries) - Number(b.isOnlySeries) || a.wrongLetters - b.wrongLetters)
   const ids = findMatches('strict').slice(0, query.limit).map(work => work.id)

@@ -17,6 +17,8 @@ const volumes = [
   '"Ebb (Harbour Nights, #1)",Mara Linden,2001',
   '"Ebb and Flow (Harbour Nights, #2; The Tides of L’Aquila (2011), #0.5)",Mara Linden,2002',
   '"The Making of Harbour Nights",Eva Storm,2004',
+  '"Persuasion",Jane Austen,1817',
+  '"The Moon (Austin Chronicles, #1)",Ada Berg,1963',
 ]
 
 async function importBooks(lines: string[]) {
@@ -33,6 +35,8 @@ it.each([
   ['linden harbour', ['Ebb', 'Ebb and Flow']],
   ['the harbour nights 2', ['The Making of Harbour Nights', 'Ebb', 'Ebb and Flow']],
   ['aquila', ['Ebb and Flow']],
+  // A mistyped author comes before a series with the same name.
+  ['austin', ['Persuasion', 'The Moon']],
   // Only the series of the second volume has the word “the”.
   ['the ebb', ['Ebb', 'Ebb and Flow']],
 ])('finds the imported volumes of a series by “%s”', async (text, titles) => {
@@ -44,5 +48,5 @@ it('doesn’t mistake a volume for the book that has the name of the series', as
   expect(await importBooks([...volumes, '"Harbour Nights (Harbour Nights, #3)",Mara Linden,2005'])).toEqual({ added: 1, updated: 0 })
   expect(await importBooks(volumes)).toEqual({ added: 0, updated: 0 })
   const books = await ada.get<UserBook[]>('/library')
-  expect(books.map(({ book }) => book.title).sort()).toEqual(['Ebb', 'Ebb and Flow', 'Harbour Nights', 'The Making of Harbour Nights'])
+  expect(books.map(({ book }) => book.title).sort()).toEqual(['Ebb', 'Ebb and Flow', 'Harbour Nights', 'Persuasion', 'The Making of Harbour Nights', 'The Moon'])
 })

@@ -110,13 +110,13 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- Whether a search names a series, such as Narnia, because several works by one author contain it. This function and
+-- Whether a search names a series, such as Narnia, because several titles by one author contain it. This function and
 -- the next use plpgsql to cache their plans, too.
 create or replace function names_series(search text, results uuid[]) returns boolean
 language plpgsql stable parallel safe as $$
 begin
   return exists (
-    select from works where id = any(results) and split_part(search_text, '~', 1) like '% ' || search || '%'
+    select from works where id = any(results) and split_part(search_text, '~', 1) like '%|% ' || search || '%'
     group by byline having count(*) > 1);
 end $$;
 --> statement-breakpoint
