@@ -42,6 +42,11 @@ test('finds the badge whose level was earned last', () => {
   expect(newestFreshBadge(badges, new Set())).toBeNull()
 })
 
+test('names the highest of several new levels that an import has earned at once', () => {
+  const importedBooks = badge('books', [['books_10', 10, '2025-03-01'], ['books_25', 25, '2025-03-01'], ['books_50', 50]])
+  expect(text(badgeStatus(importedBooks, true))).toBe('New · 25 books')
+})
+
 test('keeps only the highest level of each family', () => {
   const earned = (family: string, level: number) => ({ family, level }) as EarnedBadge
   expect(topLevelPerFamily([earned('books', 1), earned('hours', 0), earned('streak', 1), earned('books', 2)]))

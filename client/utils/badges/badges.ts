@@ -33,8 +33,9 @@ function entryWithMaximum<Entry, Value extends string | number>(
   return maximum?.entry ?? null
 }
 
+/** Returns the level that was earned last. An import earns several levels at once, of which the highest counts. */
 export const latestEarnedLevel = ({ levels }: Pick<Achievement, 'levels'>): AchievementLevel | null =>
-  entryWithMaximum(levels, level => level.earnedAt)
+  entryWithMaximum([...levels].reverse(), level => level.earnedAt)
 
 /** Returns the key of the latest badge that the reader hasn't seen yet. */
 export function newestFreshBadge(badges: readonly Achievement[], unseenKeys: ReadonlySet<string>): string | null {
