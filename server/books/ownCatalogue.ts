@@ -292,7 +292,7 @@ function patternsForOneTypo(word: string): string[] {
 export async function loadSearchResponse(
   db: Db, reader: Viewer, text: string, { ids, suggestion, series }: CatalogueMatches, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
-  const book = bookRecordWithTitle(searchResultTitle(series ?? text, ids))
+  const book = bookRecordWithTitle(searchResultTitle(text, ids, series))
   const results = await queryJsonList<Book>(db, sql`
     select ${withAvoidedTopics(book, reader)} as record from works ${viewerJoins(reader)}
     where works.id = any(${sqlArray(ids, 'uuid')})

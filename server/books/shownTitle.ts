@@ -24,12 +24,13 @@ export function languageOfIsbn(isbn: string): string | null {
 
 /**
  * The title that search results show for a work, for queries with `viewerJoins`. Unless the reader has a copy of their
- * own, it is the title in the language of the searched ISBN, or the one that fits the searched words best.
+ * own, it is the title in the language of the searched ISBN, or the one that fits the searched words best. `series` is
+ * the name of the searched series, if the text also has other words.
  */
-export function searchResultTitle(text: string, resultIds: readonly Id[]): SQL<string> {
+export function searchResultTitle(text: string, resultIds: readonly Id[], series = text): SQL<string> {
   const defaultTitle = titleIn(sql`viewer.locale`)
   if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${defaultTitle})`
-  const isSeries = sql`(select names_series(search_key(${text}), ${sqlArray(resultIds, 'uuid')}))`
+  const isSeries = sql`(select names_series(search_key(${series}), ${sqlArray(resultIds, 'uuid')}))`
   return sql`coalesce(mine.title,
     found_title(search_key(${text}), ${isSeries}, ${defaultTitle}, works.titles, works.byline))`
 }

@@ -90,8 +90,14 @@ const paragraphBreak = sql`E'\\n\\n'`
 const includesParagraphs = (text: SQL, paragraphs: SQL) => sql`strpos(
   ${paragraphBreak} || ${text} || ${paragraphBreak}, ${paragraphBreak} || ${paragraphs} || ${paragraphBreak}) > 0`
 
+/** Whether the text in the file begins with the stored note. A note such as "Al" may also begin the word "All". */
+const continuesNote = sql`(starts_with(excluded.text, reviews.text)
+  and substr(excluded.text, char_length(reviews.text) + 1, 1) !~ '[[:alnum:]]')`
+
 /** The text in the file, after the stored note if the file doesn't repeat it. */
-const textWithNote = sql`case when strpos(excluded.text, reviews.text) > 0 then excluded.text
+const textWithNote = sql`case
+  when reviews.text = '' or ${continuesNote} or ${includesParagraphs(sql`excluded.text`, sql`reviews.text`)}
+    then excluded.text
   else left(reviews.text || ${paragraphBreak} || excluded.text, ${maxReviewLength}) end`
 
 /** Whether the stored review has no moods, pace or driver, but the one in the file (`excluded`) does. */

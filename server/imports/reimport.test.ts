@@ -80,6 +80,7 @@ it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
 it.each([
   ['a review of the unfinished book', 'currently-reading', 'Slow start', 'Slow start'],
   ['a note from before the reading', 'to-read', 'From Jo', 'From Jo\n\nok'],
+  ['a note that begins like the review', 'to-read', 'o', 'o\n\nok'],
 ])('keeps %s if another file has the finished book with a text', async (_, shelf, storedText, expectedText) => {
   const goodreads = `Title,Author,Exclusive Shelf,My Review\nFoam,Mara Linden,${shelf},${storedText}`
   const storygraph = 'Title,Authors,Read Status,Last Date Read,Review\nFoam,Mara Linden,read,2025/03/10,ok'

@@ -44,6 +44,15 @@ it.each([
   expect(results.map(book => book.title)).toEqual(titles)
 })
 
+it('shows a book under the title that was typed, even if a series has nearly the same name', async () => {
+  const titles = { en: 'The Chronicles', de: 'Die Chronik' }
+  await addWork(server.db, titles.en, { titles, authors: ['Jo Berg'] })
+  await importBooks(['"The Sun (Chronicles of Dawn, #1)",Ada Berg,1964', '"The Star (Chronicles of Dawn, #2)",Ada Berg,1965'])
+  await ada.patch('/me/settings', { locale: 'de' })
+  const { results: [book] } = await ada.get<SearchResponse>('/books/search?q=The%20Chronicles')
+  expect(book?.title).toBe('The Chronicles')
+})
+
 it('doesn’t mistake a volume for the book that has the name of the series', async () => {
   expect(await importBooks([...volumes, '"Harbour Nights (Harbour Nights, #3)",Mara Linden,2005'])).toEqual({ added: 1, updated: 0 })
   expect(await importBooks(volumes)).toEqual({ added: 0, updated: 0 })
