@@ -45,12 +45,12 @@ it.each([
 })
 
 it('shows a book under the title that was typed, even if a series has nearly the same name', async () => {
-  const titles = { en: 'The Chronicles', de: 'Die Chronik' }
+  const titles = { en: 'The Kestrel', de: 'Der kleine Kestrel' }
   await addWork(server.db, titles.en, { titles, authors: ['Jo Berg'] })
-  await importBooks(['"The Sun (Chronicles of Dawn, #1)",Ada Berg,1964', '"The Star (Chronicles of Dawn, #2)",Ada Berg,1965'])
+  await importBooks(['"The Sun (Kestrel Hill, #1)",Ada Berg,1964', '"The Star (Kestrel Hill, #2)",Ada Berg,1965'])
   await ada.patch('/me/settings', { locale: 'de' })
-  const { results: [book] } = await ada.get<SearchResponse>('/books/search?q=The%20Chronicles')
-  expect(book?.title).toBe('The Chronicles')
+  const { results: [book] } = await ada.get<SearchResponse>('/books/search?q=The%20Kestrel')
+  expect(book?.title).toBe('The Kestrel')
 })
 
 it('doesn’t mistake a volume for the book that has the name of the series', async () => {
