@@ -129,9 +129,9 @@ function mergeRatings({ rating, notEditedSinceImport }: ReadingFacts, importedRa
 export const isRoundedFrom = (rating: number | null, exactRating: number | null) =>
   rating !== null && exactRating !== null && Number.isInteger(rating) && Math.abs(rating - exactRating) === 0.5
 
-/** Adds the ratings and reviews of unread books. */
+/** Adds the ratings and reviews that TBR rows contain to the reading that they are about. */
 export function addReviewsOfUnreadRows(readings: ReadingFacts[], newRows: ImportedRow[]): ReadingFacts[] {
-  // If the book has been read before, they are about that reading and not about the planned reread.
+  // If the book has been read before, the rating and review are about that reading, not about the planned reread.
   const ratedReading = readings.findLast(({ rating }) => rating !== null)
   const reviewedReading = ratedReading ?? readings.findLast(isOver) ?? readings.at(-1)
   const addReview = (reading: ReadingFacts, row: ImportedRow): ReadingFacts => ({

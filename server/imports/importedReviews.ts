@@ -86,11 +86,11 @@ export async function saveReviews(tx: Db, reader: Id, readings: ReviewedReading[
 
 const paragraphBreak = sql`E'\\n\\n'`
 
-/** Whether a text includes all paragraphs of another one. A text such as "ok" may also be part of a longer word. */
+/** Whether a text includes another one as whole paragraphs. Otherwise, "ok" would also be found in "book". */
 const includesParagraphs = (text: SQL, paragraphs: SQL) => sql`strpos(
   ${paragraphBreak} || ${text} || ${paragraphBreak}, ${paragraphBreak} || ${paragraphs} || ${paragraphBreak}) > 0`
 
-/** Whether the text in the file begins with the stored note. A note such as "Al" may also begin the word "All". */
+/** Whether the text in the file begins with the stored note. "All good" doesn't begin with the note "Al". */
 const continuesNote = sql`(starts_with(excluded.text, reviews.text)
   and substr(excluded.text, char_length(reviews.text) + 1, 1) !~ '[[:alnum:]]')`
 

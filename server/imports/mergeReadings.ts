@@ -107,7 +107,7 @@ function distanceBetweenEnds(stored: ReadingFacts, imported: ReadingFacts): numb
   const storedEnd = endOf(stored)
   const [importedEnd] = imported.importedEndDays
   const statusPenalty = stored.status === imported.status ? 0 : penalties.otherStatus
-  // A reading without a date in the file is rather the stored one without a date than a later reread.
+  // If both dates are unknown, the readings are probably the same, rather than one of them a later reread.
   if (!importedEnd && !storedEnd) return statusPenalty
   // If one of the dates is unknown, the readings may be the same: read on an unknown day, and read in 2024.
   if (!importedEnd || !storedEnd) return penalties.unknownDate + statusPenalty

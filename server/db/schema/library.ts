@@ -255,7 +255,7 @@ export interface ImportedRow {
   /** The dates of each reading. */
   readings: { startedOn: string | null, finishedOn: string | null }[]
   addedOn: string | null
-  /** Null if the file doesn't say it. */
+  /** Null if the file doesn't name a format. */
   format: Format | null
   review: string
   moods?: Mood[]
