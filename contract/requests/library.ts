@@ -49,14 +49,12 @@ export const progress = z.object({
 })
 export type Progress = z.infer<typeof progress>
 
-/** Maximum length of imported reviews. The server limits other reviews to 1,000 characters when it saves them. */
-const maxTextLength = 50_000
 const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warningStrengths) })
 
 export const review = z.object({
   rating: rating.nullable(),
-  // An emoji counts as one character.
-  text: z.string().refine(text => [...text].length <= maxTextLength, code('text_too_long')),
+  /** The maximum length depends on the posted text, so the server checks it when it saves the review. */
+  text: z.string(),
   spoiler: z.boolean(),
   moods: distinct(z.enum(moods)).max(3, code('too_many_moods')),
   pace: z.enum(paces).nullable(),

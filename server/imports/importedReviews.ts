@@ -1,9 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
+import { maxReviewLength } from '@contract/reviewLength'
 import { now } from '../clock'
 import { rows, sqlArray, type Db } from '../db'
 import type { ImportedRow, reviews } from '../db/schema'
-import { maxReviewLength } from './parseValues'
 
 /** A review in an import file. Either its text or the other fields may be empty. */
 export type ImportedReview = Pick<typeof reviews.$inferSelect, 'text' | 'spoiler' | 'moods' | 'pace' | 'drivenBy'>

@@ -4,6 +4,7 @@ import { moods, paces, type DrivenBy, type Format, type Mood, type Pace } from '
 import type { Day } from '@contract/records'
 import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
+import { maxReviewLength } from '@contract/reviewLength'
 import { truncateName } from '../books/works'
 import { dayMs, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
@@ -72,8 +73,6 @@ export function parseReadings(text: string): ImportedRow['readings'] {
 
 /** The hyphen of a range whose first day is written with slashes: 2024/12/20-2025/01/04 */
 const rangeSeparator = /(?<=^[\s\d/]*)-/
-
-export const maxReviewLength = 50_000
 
 export function parseReview(html: string): string {
   const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')

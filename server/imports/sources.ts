@@ -1,12 +1,13 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { ImportSource, Status } from '@contract/keys'
+import { maxReviewLength } from '@contract/reviewLength'
 import { truncateName } from '../books/works'
 import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
 import { parseCsv } from './parseCsv'
 import {
-  firstIsbn, maxReviewLength, parseDay, parseDrivenBy, parseFormat, parseInteger, parseMoods, parseNames, parsePace,
-  parseRating, parseReadings, parseReview, parseShelves, truncate,
+  firstIsbn, parseDay, parseDrivenBy, parseFormat, parseInteger, parseMoods, parseNames, parsePace, parseRating,
+  parseReadings, parseReview, parseShelves, truncate,
 } from './parseValues'
 
 /** Returns the value in a column, by its name in lower case. Missing columns are empty. */
@@ -64,7 +65,7 @@ const requiredColumns: Record<ImportSource, string[]> = {
 }
 
 /** Short enough to be processed without blocking other requests. The HTML of a review is longer than its text. */
-const maxLengthOf = (column: string) => column.endsWith('review') ? 10 * maxReviewLength : 50_000
+const maxLengthOf = (column: string) => column.endsWith('review') ? 10 * maxReviewLength : maxReviewLength
 
 /** Removes the ="…" that keeps leading zeros in spreadsheets, and zero bytes, which the database can't store. */
 const cleanValue = (value: string, maxLength: number) =>

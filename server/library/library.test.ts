@@ -188,14 +188,15 @@ test.each([
   else expect(await ada.errorCode('PUT', path, body)).toBe(outcome)
 })
 
-test('a long imported review can be changed, but not extended', async () => {
+test('a long imported review can be extended until a text of the usual length replaces it', async () => {
   const id = await addBook(server.db, ada)
   await server.db.insert(reviews).values({
-    userBookId: id, text: 'x'.repeat(50_000), spoiler: false, visibility: 'friends', imported: true,
+    userBookId: id, text: 'x'.repeat(1001), spoiler: false, visibility: 'friends', imported: true,
   })
   const path = `/library/${id}/review`
-  const changed = { ...review, text: '📚'.repeat(50_000) }
-  expect(await ada.put(path, changed)).toEqual(changed)
-  await ada.put(path, { ...review, text: 'x'.repeat(1200) })
-  expect(await ada.errorCode('PUT', path, { ...review, text: 'x'.repeat(1201) })).toBe('text_too_long')
+  const extended = { ...review, text: '📚'.repeat(50_000) }
+  expect(await ada.put(path, extended)).toEqual(extended)
+  expect(await ada.errorCode('PUT', path, { ...review, text: 'x'.repeat(50_001) })).toBe('text_too_long')
+  await ada.put(path, { ...review, text: 'x'.repeat(1000) })
+  expect(await ada.errorCode('PUT', path, { ...review, text: 'x'.repeat(1001) })).toBe('text_too_long')
 })

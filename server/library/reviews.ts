@@ -1,5 +1,6 @@
 import { eq, sql } from 'drizzle-orm'
 import type { BookReview, Id, ReviewAudience } from '@contract/records'
+import { countCharacters, maxReplacementLength } from '@contract/reviewLength'
 import { awardBadges } from '../badges/award'
 import { todayIn, now } from '../clock'
 import { firstRow, queryJson, type Db, type JsonText } from '../db'
@@ -34,16 +35,9 @@ export async function loadReviewAudience(db: Db, reader: Id, id: Id): Promise<Re
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
-/** Maximum length of texts that are written in Ruvo. */
-const maxWrittenLength = 1000
-
-/** Rejects a long text, unless the stored one is at least as long. Only imported reviews can be. */
 async function requireAllowedLength(db: Db, id: Id, text: string) {
-  const length = [...text].length
-  if (length <= maxWrittenLength) return
-  const stored = await firstRow<{ length: number }>(db, sql`
-    select char_length(text) as length from reviews where user_book_id = ${id}`)
-  if (!stored || length > stored.length) throw new ApiError('text_too_long')
+  const posted = await firstRow<{ text: string }>(db, sql`select text from reviews where user_book_id = ${id}`)
+  if (countCharacters(text) > maxReplacementLength(posted?.text)) throw new ApiError('text_too_long')
 }
 
 export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {
