@@ -73,6 +73,27 @@ e2e('celebrates a finished book even if the responses are lost', async ({ page }
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
 })
 
+e2e('undo restores a sentence that one above the limit has replaced', async ({ page }) => {
+  const { id } = await startBook(page, 'reviser', 'Wuthering Heights')
+  await page.goto(`/reading/${id}/review`)
+  const field = page.getByTestId('review-text')
+  const review = `The moor!${'x'.repeat(981)}`
+  const text = 'The moor is the main character.'
+  const devTools = await page.context().newCDPSession(page)
+  for (const isComposed of [false, true]) {
+    await field.fill(review)
+    await field.press('Control+Home')
+    for (const _ of 'The moor!') await page.keyboard.press('Shift+ArrowRight')
+    if (isComposed) await devTools.send('Input.imeSetComposition', { text, selectionStart: 31, selectionEnd: 31 })
+    await page.keyboard.insertText(text)
+    expect(await field.inputValue()).toBe(review.replace('The moor!', 'The moor is the mai'))
+    await expect.poll(async () => {
+      await page.keyboard.press('Control+z')
+      return field.inputValue()
+    }).toBe(review)
+  }
+})
+
 e2e('keeps the finish day of a book read long ago when it is rated and reviewed', async ({ page }) => {
   const { call, id, bookId } = await startBook(page, 'rememberer', 'Dracula')
   await call('PATCH', `/library/${id}`, { status: 'read', startedOn: null, finishedOn: '2019-08-04', localDate: dayKey() })

@@ -23,7 +23,7 @@ const casesOf = (text: string) => text.split(' | ')
 const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
 
 // Words after numbers that are never 1. Polish has several forms, other languages a single one.
-const inflectedInPolish = new Set(['challenges.goals.pagesUnit', 'review.maxHint'])
+const inflectedInPolish = new Set(['challenges.goals.pagesUnit'])
 
 // Texts whose number is never 1, or that have a separate text for 1 under another key.
 const alwaysSeveral = new Set([

@@ -2,14 +2,12 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
+import { maxReplacementLength } from '@contract/reviewLength'
 import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
 import { ignoreApiError } from '@/core/logErrors'
 import { serialQueue } from '@/core/serialQueue'
-import {
-  clampReviewText, countCharacters, emptyReviewDraft, mergeReviewEdits, reviewTextMax, toggleMoodPick,
-  toggleWarningPick,
-} from '@/utils/reading/reviewDraft'
+import { emptyReviewDraft, mergeReviewEdits, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, refetchNeeded, readerChanged } from '../events'
 import { loadSavedReview } from './loadSavedReview'
@@ -27,8 +25,7 @@ export const useReviewStore = defineStore('review', () => {
   let bookRating: number | null | undefined
   /** The review as it was last posted. */
   const savedReview = shallowRef<BookReview | null>(null)
-  /** The length up to which the server accepts the text. An imported review may keep its length. */
-  const maxTextLength = computed(() => Math.max(reviewTextMax, countCharacters(savedReview.value?.text ?? '')))
+  const maxTextLength = computed(() => maxReplacementLength(savedReview.value?.text))
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
@@ -123,11 +120,7 @@ export const useReviewStore = defineStore('review', () => {
     storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved, bookRating })
   }
 
-  /** Shortens the text to its maximum length, but never to less than it had before. */
-  function setText(text: string) {
-    const limit = Math.max(maxTextLength.value, countCharacters(draft.value.text))
-    change({ text: clampReviewText(text, limit).text })
-  }
+  const setText = (text: string) => change({ text })
   const setRating = (rating: number | null) => change({ rating })
   const setSpoiler = (spoiler: boolean) => change({ spoiler })
   const toggleMood = (mood: Mood) => change({ moods: toggleMoodPick(draft.value.moods, mood) })

@@ -130,20 +130,14 @@ test('merges changes from another device into the draft, except for fields chang
   expect((await start('dee', { ...saved, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
 })
 
-test('a long imported review keeps its length, even if a shorter one is posted on another device', async () => {
-  const imported = 'a'.repeat(1200)
-  const { server, review } = await start('eve', { ...saved, text: imported })
-  const lengthAfter = (text: string) => {
-    review.setText(text)
-    return review.draft.text.length
-  }
-  expect([lengthAfter(`${imported}b`), lengthAfter(''), lengthAfter(`${imported}b`)]).toEqual([1200, 0, 1200])
-  lengthAfter('b'.repeat(1150))
+test('a changed review keeps its length when another device posts a shorter one', async () => {
+  const { server, review } = await start('eve', { ...saved, text: 'a'.repeat(1001) })
+  expect(review.maxTextLength).toBe(50_000)
+  review.setText('b'.repeat(1200))
   server.rules['GET /library/heights/review'] = { ...saved, text: 'Shorter.' }
   void refetchNeeded.trigger()
   await flushPromises()
-  expect(review.maxTextLength).toBe(1000)
-  expect([lengthAfter('c'.repeat(1151)), lengthAfter('c'), lengthAfter('c'.repeat(1150))]).toEqual([1150, 1, 1000])
+  expect([review.maxTextLength, review.draft.text.length]).toEqual([1000, 1200])
 })
 
 test('posts a review only after trying to merge changes from another device', async () => {

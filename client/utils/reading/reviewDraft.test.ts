@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clampReviewText, fitInsertion, toggleMoodPick, toggleWarningPick } from './reviewDraft'
+import { clampReviewText, toggleMoodPick, toggleWarningPick } from './reviewDraft'
 
 test.for([
   ['a'.repeat(999), 999, false],
@@ -9,15 +9,6 @@ test.for([
   const clamped = clampReviewText(text)
   expect([...clamped.text]).toHaveLength(length)
   expect(clamped.atMax).toBe(atMax)
-})
-
-test.for([
-  ['insertion into a full review', 'abX|cde', 'ab|cde'],
-  ['insertion that fits in part', 'ab🌙🌙Y|cd', 'ab🌙|cd'],
-  ['insertion that fits completely', 'ab|c', 'ab|c'],
-] as const)('text inserted into a review is shortened to fit: %s', ([, typed, expected]) => {
-  const fitted = fitInsertion(typed.replace('|', ''), typed.indexOf('|'), 5)
-  expect(`${fitted.text.slice(0, fitted.caret)}|${fitted.text.slice(fitted.caret)}`).toBe(expected)
 })
 
 test('adds a fourth mood only after another one is removed', () => {

@@ -1,9 +1,8 @@
 import type { Mood, WarningTopic } from '@contract/keys'
 import type { BookReview, ReviewWarning } from '@contract/records'
+import { countCharacters, reviewTextMax } from '@contract/reviewLength'
 import { mergeEdits } from '../mergeEdits'
 
-/** Maximum length of a text that is written in Ruvo. Imported reviews may be longer. */
-export const reviewTextMax = 1000
 export const maxMoods = 3
 
 export const emptyReviewDraft = (): BookReview => ({
@@ -17,23 +16,12 @@ export const emptyReviewDraft = (): BookReview => ({
   warnings: [],
 })
 
-/** Counts an emoji as one character, like the server. */
-export const countCharacters = (text: string): number => [...text].length
-
 export function clampReviewText(text: string, limit = reviewTextMax): { text: string, atMax: boolean } {
   const characters = [...text]
   return {
     text: characters.length > limit ? characters.slice(0, limit).join('') : text,
     atMax: characters.length >= limit,
   }
-}
-
-/** Shortens text that was just inserted before the caret to fit the limit. The text after the caret isn't changed. */
-export function fitInsertion(text: string, caret: number, limit = reviewTextMax): { text: string, caret: number } {
-  const excess = countCharacters(text) - limit
-  if (excess <= 0) return { text, caret }
-  const textBeforeCaret = [...text.slice(0, caret)].slice(0, -excess).join('')
-  return { text: textBeforeCaret + text.slice(caret), caret: textBeforeCaret.length }
 }
 
 /** Whether a new import has completed a text that an earlier one cut off at the usual limit. */

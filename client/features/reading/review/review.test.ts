@@ -1,14 +1,11 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Mood, Pace } from '@contract/keys'
-import { loadFallbackTexts } from '@/i18n'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import ReviewText from './ReviewText.vue'
 import { moodSummary } from './reviewTexts'
 import { findTopics, firstTopics } from './warningTopics'
-
-beforeAll(loadFallbackTexts)
 
 const lastWord = (key: string) => key.split('.').at(-1) ?? ''
 const capital = (key: string) => lastWord(key).replace(/^./, letter => letter.toUpperCase())
@@ -31,14 +28,19 @@ test('finds a topic by its label, not by its key', () => {
   expect(findTopics('vio', topic => `Thema ${topic.length}`)).toEqual([])
 })
 
-test('a long imported review shows a warning only after the reader tries to extend it', async () => {
-  const text = 'a'.repeat(1200)
-  const field = mount(ReviewText, { props: { modelValue: text, maxLength: 1200, atMax: false, waiting: false } })
-  expect(field.text()).toContain('1,200 characters at most')
-  const textarea = field.get('textarea')
-  await textarea.setValue(`${text}b`)
-  expect([textarea.element.value, field.get('[role="alert"]').text()]).toEqual([text, expect.stringMatching('Limit reached')])
-  await textarea.setValue('Shorter.')
-  expect(field.emitted('update:modelValue')?.at(-1)).toEqual(['Shorter.'])
-  expect(field.find('[role="alert"]').exists()).toBe(false)
+test.for([
+  ['the part of a pasted text that fits', 'abc', [2, 2], '🌙🌙🌙', '🌙🌙'],
+  ['a line break from Windows as one character', 'abc', [3, 3], '\r\nd', '\r\nd'],
+  ['as many characters as were selected in a full text', 'abcde', [1, 3], 'xyz', 'xy'],
+  ['no line break into a full text', 'abcde', [2, 2], null, undefined],
+  ['no letter into a text above the limit', 'abcdef', [6, 6], 'x', undefined],
+] as const)('the field for a review inserts %s', ([, modelValue, [start, end], data, expected]) => {
+  const field = mount(ReviewText, { props: { modelValue, maxLength: 5, atMax: false, waiting: false } }).get('textarea')
+  field.element.setSelectionRange(start, end)
+  const execCommand = document.execCommand = vi.fn()
+  const inputType = data === null ? 'insertLineBreak' : 'insertText'
+  const event = new InputEvent('beforeinput', { inputType, data, cancelable: true })
+  field.element.dispatchEvent(event)
+  const insertedText = event.defaultPrevented ? execCommand.mock.lastCall?.at(2) : data
+  expect(insertedText).toBe(expected)
 })

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { countCharacters, maxReviewLength } from '@contract/reviewLength'
 import { stricterOf } from '@contract/visibility'
-import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/logErrors'
 import { useTranslate } from '@/i18n'
@@ -12,7 +12,7 @@ import { useReviewStore } from '@/stores/review'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
-import { countCharacters, reviewTextMax } from '@/utils/reading/reviewDraft'
+import { clampReviewText } from '@/utils/reading/reviewDraft'
 import { formatCount } from '@/utils/texts/numbers'
 import { useReviewDraft } from './useReviewDraft'
 
@@ -27,25 +27,20 @@ export function useReview(userBookId: Id) {
 
   const book = computed(() => library.books.get(userBookId))
   const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
-  /** False for long imported reviews, which may keep their length. */
-  const hasUsualLimit = computed(() => review.maxTextLength === reviewTextMax)
-  const atMax = computed(() => hasUsualLimit.value && countCharacters(draft.value.text) === reviewTextMax)
+  const atMax = computed(() => clampReviewText(draft.value.text, review.maxTextLength).atMax)
 
   const { run: post } = useAction(async () => {
+    // The message for the server's `text_too_long` names the usual limit.
+    if (countCharacters(draft.value.text) > maxReviewLength) {
+      ui.toast('review.maxHint', 'error', { n: formatCount(maxReviewLength, locale.value) })
+      return
+    }
     const savedReview = await review.save()
     if (!savedReview) return
     if (book.value) library.remember({ ...book.value, hasReview: true, rating: savedReview.rating })
     ui.toast('review.posted', 'info')
     return savedReview
-  }, { onSuccess: savedReview => savedReview && router.push('/home'), handleError: reportOwnLimit })
-
-  /** Shows the limit of a long imported review, since the general error message names the usual limit. */
-  function reportOwnLimit(error: unknown): boolean {
-    const isTooLong = error instanceof ApiError && error.code === 'text_too_long'
-    if (!isTooLong || hasUsualLimit.value) return false
-    ui.toast('review.maxHint', 'error', { n: formatCount(review.maxTextLength, locale.value) })
-    return true
-  }
+  }, { onSuccess: savedReview => savedReview && router.push('/home') })
 
   return { review, draft, isDraftLoading, book, visibleTo, atMax, loading, failed, loadReview, post }
 }
