@@ -10,7 +10,7 @@ import { serialQueue } from '@/core/serialQueue'
 import { emptyReviewDraft, mergeReviewEdits, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, refetchNeeded, readerChanged } from '../events'
-import { loadSavedReview } from './loadSavedReview'
+import { loadPostedReview } from './loadPostedReview'
 import { removeUnsentReview, storeUnsentReview, findUnsentReview } from './unsentReview'
 
 /** The review that is being written. It is kept until the review of another book is opened. */
@@ -18,14 +18,14 @@ export const useReviewStore = defineStore('review', () => {
   const auth = useAuthStore()
   const userBookId = ref<Id | null>(null)
   const draft = ref(emptyReviewDraft())
-  /** Whether the saved review has been loaded. Until then, nothing may be changed or posted. */
+  /** Whether the posted review has been loaded. Until then, nothing may be changed or posted. */
   const loaded = ref(false)
   const saving = ref(false)
   /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
   /** The review as it was last posted. */
-  const savedReview = shallowRef<BookReview | null>(null)
-  const maxTextLength = computed(() => maxReplacementLength(savedReview.value?.text))
+  const postedReview = shallowRef<BookReview | null>(null)
+  const maxTextLength = computed(() => maxReplacementLength(postedReview.value?.text))
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
@@ -35,7 +35,7 @@ export const useReviewStore = defineStore('review', () => {
     userBookId.value = id
     draft.value = emptyReviewDraft()
     loaded.value = false
-    savedReview.value = null
+    postedReview.value = null
     bookRating = undefined
   }
 
@@ -51,23 +51,25 @@ export const useReviewStore = defineStore('review', () => {
     updateBookRating(rating)
     if (loaded.value) return draft.value
 
-    const loadedReview = await loadSavedReview(id)
+    const response = await loadPostedReview(id)
     const hasOpenedOtherBook = id !== userBookId.value
     const hasEarlierLoadFinished = loaded.value
     if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
 
-    savedReview.value = loadedReview
-    bookRating ??= loadedReview?.rating ?? null
-    restoreDraft(id, loadedReview)
+    postedReview.value = response
+    bookRating ??= response?.rating ?? null
+    restoreDraft(id)
     loaded.value = true
     return draft.value
   }
 
   /** Shows the reader's unposted draft, or else the posted review. */
-  function restoreDraft(id: Id, postedReview: BookReview | null) {
-    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, postedReview)
-    const posted = toDraft(postedReview)
-    draft.value = unsentReview ? mergeReviewEdits(unsentReview.draft, toDraft(unsentReview.saved), posted) : posted
+  function restoreDraft(id: Id) {
+    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, postedReview.value)
+    const postedDraft = toDraft(postedReview.value)
+    draft.value = unsentReview
+      ? mergeReviewEdits(unsentReview.draft, toDraft(unsentReview.saved), postedDraft)
+      : postedDraft
     // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
     const isDraftRatingCurrent = unsentReview?.bookRating === bookRating
     updateDraft({ rating: isDraftRatingCurrent ? unsentReview?.draft.rating : bookRating })
@@ -89,13 +91,12 @@ export const useReviewStore = defineStore('review', () => {
     if (!id || !loaded.value) return
     const newer = await loadReviewWithRating(id).catch(ignoreApiError)
     if (!newer || !isOpen(id)) return
-    const { newerReview, rating } = newer
-    const previousDraft = { ...toDraft(savedReview.value), rating: bookRating ?? null }
-    const newerDraft = { ...toDraft(newerReview), rating }
+    const previousDraft = { ...toDraft(postedReview.value), rating: bookRating ?? null }
+    const newerDraft = { ...toDraft(newer.postedReview), rating: newer.rating }
     draft.value = mergeReviewEdits(draft.value, previousDraft, newerDraft)
-    bookRating = rating
-    savedReview.value = newerReview
-    void bookRated.trigger({ userBookId: id, rating })
+    bookRating = newer.rating
+    postedReview.value = newer.postedReview
+    void bookRated.trigger({ userBookId: id, rating: newer.rating })
     const hasUnpostedEdits = JSON.stringify(draft.value) !== JSON.stringify(newerDraft)
     if (hasUnpostedEdits) storeDraft()
   }
@@ -116,7 +117,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function storeDraft() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    const saved = savedReview.value
+    const saved = postedReview.value
     storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved, bookRating })
   }
 
@@ -139,11 +140,11 @@ export const useReviewStore = defineStore('review', () => {
     const draftAtStart = draft.value
     saving.value = true
     try {
-      const { posted, sentDraft } = await enqueue(() => postMergedDraft(id, draftAtStart))
+      const { response, sentDraft } = await enqueue(() => postMergedDraft(id, draftAtStart))
       if (readerId) removeUnsentReview(readerId, id)
       const isSameBook = id === userBookId.value
-      if (isSameBook) applyPostedReview(posted, sentDraft)
-      return posted
+      if (isSameBook) confirmDraft(sentDraft, response)
+      return response
     } finally {
       saving.value = false
     }
@@ -154,16 +155,16 @@ export const useReviewStore = defineStore('review', () => {
     await mergeNewerReview()
     const hasOpenedOtherBook = !isOpen(id)
     const sentDraft = hasOpenedOtherBook ? draftAtStart : draft.value
-    const posted = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
-    return { posted, sentDraft }
+    const response = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
+    return { response, sentDraft }
   }
 
-  function applyPostedReview(posted: BookReview, sentDraft: BookReview) {
-    bookRating = posted.rating
-    savedReview.value = posted
+  function confirmDraft(sentDraft: BookReview, response: BookReview) {
+    bookRating = response.rating
+    postedReview.value = response
     const wasEditedMeanwhile = draft.value !== sentDraft
     if (wasEditedMeanwhile) storeDraft()
-    else draft.value = toDraft(posted)
+    else draft.value = toDraft(response)
   }
 
   return {
@@ -177,9 +178,9 @@ const timeoutMs = 5000
 
 /** Loads the posted review and the book's rating, which a book without a review may have, too. */
 async function loadReviewWithRating(id: Id) {
-  const newerReview = await loadSavedReview(id, timeoutMs)
-  const { rating } = newerReview ?? await call('GET /library/:id', { params: { id }, timeoutMs })
-  return { newerReview, rating }
+  const postedReview = await loadPostedReview(id, timeoutMs)
+  const { rating } = postedReview ?? await call('GET /library/:id', { params: { id }, timeoutMs })
+  return { postedReview, rating }
 }
 
 const toDraft = (review: BookReview | null): BookReview =>

@@ -10,13 +10,13 @@ import { refetchNeeded, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { useReviewStore } from '.'
 
-const saved = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
+const postedReview = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
 
 beforeEach(() => setActivePinia(createPinia()))
 
 /** Opens a review that has already been posted. */
 async function openReview() {
-  const server = fakeServer({ 'GET /library/heights/review': saved })
+  const server = fakeServer({ 'GET /library/heights/review': postedReview })
   const review = useReviewStore()
   await review.load('heights', 4)
   return { server, review }
@@ -49,12 +49,12 @@ test('late responses never show the review of another book', async () => {
   const emma = review.load('emma', null)
   expect(review.draft, 'the previous book\'s draft is cleared').toEqual(emptyReviewDraft())
   await review.save()
-  expect(server.names(), 'nothing is posted before the saved review has loaded').not.toContain('PUT /library/emma/review')
+  expect(server.names(), 'nothing is posted before the posted review has loaded').not.toContain('PUT /library/emma/review')
 
   const dracula = review.load('dracula', 3)
   server.call('GET /library/dracula/review').refuse('not_found', 404)
   await dracula
-  server.call('GET /library/emma/review').answer({ ...saved, text: 'Match-making.' })
+  server.call('GET /library/emma/review').answer({ ...postedReview, text: 'Match-making.' })
   await emma
   expect(review.draft).toEqual({ ...emptyReviewDraft(), rating: 3 })
 })
@@ -68,7 +68,7 @@ test('loads the review again on the next visit after a failure', async () => {
   expect(review.loaded).toBe(false)
 
   const loading = review.load('heights', 4)
-  server.call('GET /library/heights/review').answer({ ...saved, visibility: null })
+  server.call('GET /library/heights/review').answer({ ...postedReview, visibility: null })
   await loading
   expect(review).toMatchObject({ loaded: true, draft: { text: 'Moors.', visibility: 'friends' } })
 })
@@ -87,7 +87,7 @@ test('keeps an unposted draft, but updates its rating', async () => {
 })
 
 test('the rating in a loaded review doesn\'t replace the book\'s newer one', async () => {
-  fakeServer({ 'GET /library/heights/review': saved })
+  fakeServer({ 'GET /library/heights/review': postedReview })
   const review = useReviewStore()
   await review.load('heights', 2.5)
   expect(review.draft).toMatchObject({ text: 'Moors.', rating: 2.5 })
@@ -98,7 +98,7 @@ test('keeps changes that are made while the review is being posted', async () =>
   const saving = review.save()
   await flushPromises()
   review.setText('Moors, still.')
-  server.call('PUT /library/heights/review').answer(saved)
+  server.call('PUT /library/heights/review').answer(postedReview)
   await saving
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
 
@@ -110,11 +110,11 @@ test('keeps changes that are made while the review is being posted', async () =>
 })
 
 test('merges changes from another device into the draft, except for fields changed here', async () => {
-  const { server, review } = await start('dee', saved)
+  const { server, review } = await start('dee', postedReview)
   const library = useLibraryStore()
   library.remember({ id: 'heights', status: 'read', rating: 4, book: { id: 'work' } } as UserBook)
   const postElsewhere = async (fields: Partial<BookReview>) => {
-    server.rules['GET /library/heights/review'] = { ...saved, ...fields }
+    server.rules['GET /library/heights/review'] = { ...postedReview, ...fields }
     void refetchNeeded.trigger()
     await flushPromises()
   }
@@ -127,14 +127,14 @@ test('merges changes from another device into the draft, except for fields chang
   await postElsewhere(newest)
   const merged = { text: 'Mine.', moods: ['dark'], rating: 2, visibility: 'private' }
   expect(review.draft).toMatchObject(merged)
-  expect((await start('dee', { ...saved, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
+  expect((await start('dee', { ...postedReview, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
 })
 
 test('a changed review keeps its length when another device posts a shorter one', async () => {
-  const { server, review } = await start('eve', { ...saved, text: 'a'.repeat(1001) })
+  const { server, review } = await start('eve', { ...postedReview, text: 'a'.repeat(1001) })
   expect(review.maxTextLength).toBe(50_000)
   review.setText('b'.repeat(1200))
-  server.rules['GET /library/heights/review'] = { ...saved, text: 'Shorter.' }
+  server.rules['GET /library/heights/review'] = { ...postedReview, text: 'Shorter.' }
   void refetchNeeded.trigger()
   await flushPromises()
   expect([review.maxTextLength, review.draft.text.length]).toEqual([1000, 1200])
@@ -150,7 +150,7 @@ test('posts a review only after trying to merge changes from another device', as
   const saving = review.save()
   expect([review.saving, posts()]).toEqual([true, []])
   for (const visibility of ['everyone', 'private']) {
-    server.call('GET /library/heights/review').answer({ ...saved, text: 'Newer.', visibility })
+    server.call('GET /library/heights/review').answer({ ...postedReview, text: 'Newer.', visibility })
     await flushPromises()
   }
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
@@ -177,45 +177,45 @@ test('clears the review when the reader changes', async () => {
 })
 
 /** Opens a review in a restarted app. */
-async function start(readerId: string, posted: BookReview, book = 'heights', rating = 4) {
+async function start(readerId: string, postedReview: BookReview, book = 'heights', rating = 4) {
   setActivePinia(createPinia())
   useAuthStore().me = { id: readerId } as CurrentUser
-  const server = fakeServer({ [`GET /library/${book}/review`]: posted })
+  const server = fakeServer({ [`GET /library/${book}/review`]: postedReview })
   const review = useReviewStore()
   await review.load(book, rating)
   return { server, review }
 }
 
 test('restores an unposted draft for its reader until a newer review is posted', async () => {
-  const { review } = await start('ada', saved)
+  const { review } = await start('ada', postedReview)
   review.setText('Moors, and more.')
   review.setRating(5)
 
-  const other = await start('bo', saved)
+  const other = await start('bo', postedReview)
   expect(other.review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
   other.review.setText('Moors!')
-  expect((await start('ada', { ...saved, text: 'Wuthering.' })).review.draft.text, 'another device has posted a newer review').toBe('Wuthering.')
-  const back = await start('ada', saved)
+  expect((await start('ada', { ...postedReview, text: 'Wuthering.' })).review.draft.text, 'another device has posted a newer review').toBe('Wuthering.')
+  const back = await start('ada', postedReview)
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
 
   const saving = back.review.save()
   await flushPromises()
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
-  expect((await start('ada', saved)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
+  expect((await start('ada', postedReview)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
 })
 
 test('keeps an unposted draft if an import changes the posted review meanwhile', async () => {
   const cutText = `${'Moors. '.repeat(142)}Heath.`
-  const { review } = await start('flo', { ...saved, text: cutText })
+  const { review } = await start('flo', { ...postedReview, text: cutText })
   review.setText(cutText.replace('Moors', 'Moor'))
-  const imported = { ...saved, text: `${cutText} And the end.`, moods: ['dark' as const] }
+  const imported = { ...postedReview, text: `${cutText} And the end.`, moods: ['dark' as const] }
   const restored = (await start('flo', imported)).review
   expect(restored.draft).toMatchObject({ text: imported.text.replace('Moors', 'Moor'), moods: ['dark'] })
   restored.setText('Rewritten.')
   expect((await start('flo', imported)).review.draft.text).toBe('Rewritten.')
 
-  const withMoods = { ...saved, text: '', moods: ['dark' as const] }
+  const withMoods = { ...postedReview, text: '', moods: ['dark' as const] }
   const { review: newReview } = await start('flo', withMoods, 'emma')
   newReview.setText('Two hours of typing.')
   const withText = { ...withMoods, text: 'Imported.' }
@@ -223,17 +223,17 @@ test('keeps an unposted draft if an import changes the posted review meanwhile',
 })
 
 test('stores an unposted draft for each book, including one from an older app version', async () => {
-  const draft = { ...saved, text: 'From an older app.' }
-  localStorage.setItem('ruvo.unsentReview.cy', JSON.stringify({ userBookId: 'heights', draft, saved, bookRating: 4 }))
-  const emma = await start('cy', saved, 'emma')
+  const draft = { ...postedReview, text: 'From an older app.' }
+  localStorage.setItem('ruvo.unsentReview.cy', JSON.stringify({ userBookId: 'heights', draft, saved: postedReview, bookRating: 4 }))
+  const emma = await start('cy', postedReview, 'emma')
   emma.review.setText('Match-making.')
-  const dracula = await start('cy', saved, 'dracula')
+  const dracula = await start('cy', postedReview, 'dracula')
   dracula.review.setRating(1)
   const saving = dracula.review.save()
   await flushPromises()
-  dracula.server.call('PUT /library/dracula/review').answer({ ...saved, rating: 1 })
+  dracula.server.call('PUT /library/dracula/review').answer({ ...postedReview, rating: 1 })
   await saving
 
-  expect((await start('cy', saved, 'emma')).review.draft.text).toBe('Match-making.')
-  expect((await start('cy', saved)).review.draft.text).toBe('From an older app.')
+  expect((await start('cy', postedReview, 'emma')).review.draft.text).toBe('Match-making.')
+  expect((await start('cy', postedReview)).review.draft.text).toBe('From an older app.')
 })

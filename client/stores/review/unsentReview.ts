@@ -23,10 +23,10 @@ export const removeUnsentReview = (readerId: Id, userBookId: Id) =>
  * Returns null if there is none, or if the posted text has been replaced since. An import may add a missing text, or
  * complete one that an earlier import cut off.
  */
-export function findUnsentReview(readerId: Id, userBookId: Id, posted: BookReview | null): UnsentReview | null {
+export function findUnsentReview(readerId: Id, userBookId: Id, postedReview: BookReview | null): UnsentReview | null {
   migrateSingleReview(readerId)
   const stored = readStoredJson<UnsentReview>(storageKey(readerId, userBookId))
-  const [earlierText, text] = [stored?.saved?.text ?? '', posted?.text ?? '']
+  const [earlierText, text] = [stored?.saved?.text ?? '', postedReview?.text ?? '']
   const wasReplaced = earlierText !== '' && text !== earlierText && !isCompletedText(earlierText, text)
   return wasReplaced ? null : stored
 }

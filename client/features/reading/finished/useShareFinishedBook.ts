@@ -7,7 +7,7 @@ import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
-import { loadSavedReview } from '@/stores/review/loadSavedReview'
+import { loadPostedReview } from '@/stores/review/loadPostedReview'
 import { useUiStore } from '@/stores/ui'
 import { finishedCard } from './finishedCard'
 
@@ -32,10 +32,10 @@ export function useShareFinishedBook(userBookId: Id) {
   const page = getCurrentScope()
   async function loadCard() {
     try {
-      const [loadedBook, privacy, savedReview] = await Promise.all([
+      const [loadedBook, privacy, postedReview] = await Promise.all([
         library.refetch(userBookId),
         call('GET /privacy/shelves'),
-        loadSavedReview(userBookId),
+        loadPostedReview(userBookId),
       ])
       const shelf = typeof query.tab === 'string' ? query.tab : null
       const visibilities = shelfVisibilities(privacy, loadedBook.status, shelf)
@@ -43,8 +43,8 @@ export function useShareFinishedBook(userBookId: Id) {
         if (page?.active) await router.replace(`/book/${loadedBook.book.id}`)
         return
       }
-      showQuote.value = !!savedReview && isForOthers(savedReview.visibility)
-      review.value = savedReview
+      showQuote.value = !!postedReview && isForOthers(postedReview.visibility)
+      review.value = postedReview
       book.value = loadedBook
     } catch (error) {
       useUiStore().apiError(error)
