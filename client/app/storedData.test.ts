@@ -59,5 +59,5 @@ test('drafts and answers of earlier versions are restored', () => {
     genres: ['crime'], booksPerYear: 30, dailyMinutes: 25, reminderEnabled: true, reminderTime: '21:00',
   })
   expect(useOutgoingMessagesStore().draftOf({ readId: 'r1', topic: 3 })).toBe('Hello! And')
-  expect(findUnsentReview('mara', 'emma', null)?.draft.text).toBe('Lovely')
+  expect(findUnsentReview('mara', 'emma')?.draft.text).toBe('Lovely')
 })

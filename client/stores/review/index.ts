@@ -10,21 +10,25 @@ import { serialQueue } from '@/core/serialQueue'
 import { emptyReviewDraft, mergeReviewEdits, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, refetchNeeded, readerChanged } from '../events'
+import { useUiStore } from '../ui'
 import { loadPostedReview } from './loadPostedReview'
-import { removeUnsentReview, storeUnsentReview, findUnsentReview } from './unsentReview'
+import { findUnsentReview, removeUnsentReview, storeUnsentReview, type UnsentReview } from './unsentReview'
 
 /** The review that is being written. It is kept until the review of another book is opened. */
 export const useReviewStore = defineStore('review', () => {
   const auth = useAuthStore()
+  const ui = useUiStore()
   const userBookId = ref<Id | null>(null)
-  const draft = ref(emptyReviewDraft())
+  const draft = shallowRef(emptyReviewDraft())
   /** Whether the posted review has been loaded. Until then, nothing may be changed or posted. */
   const loaded = ref(false)
   const saving = ref(false)
   /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
-  /** The review as it was last posted. */
+  /** The review as it was last posted, on any device. */
   const postedReview = shallowRef<BookReview | null>(null)
+  /** The draft that was sent last, if its response got lost. The next load shows whether the server has saved it. */
+  let unconfirmedDraft: BookReview | undefined
   const maxTextLength = computed(() => maxReplacementLength(postedReview.value?.text))
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
@@ -36,6 +40,7 @@ export const useReviewStore = defineStore('review', () => {
     draft.value = emptyReviewDraft()
     loaded.value = false
     postedReview.value = null
+    unconfirmedDraft = undefined
     bookRating = undefined
   }
 
@@ -57,22 +62,20 @@ export const useReviewStore = defineStore('review', () => {
     if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
 
     postedReview.value = response
+    // The response's rating may be outdated, so prefer the one that the caller has passed.
     bookRating ??= response?.rating ?? null
-    restoreDraft(id)
+    draft.value = { ...toDraft(response), rating: bookRating }
     loaded.value = true
+    restoreUnpostedEdits(id)
     return draft.value
   }
 
-  /** Shows the reader's unposted draft, or else the posted review. */
-  function restoreDraft(id: Id) {
-    const unsentReview = findUnsentReview(auth.me?.id ?? '', id, postedReview.value)
-    const postedDraft = toDraft(postedReview.value)
-    draft.value = unsentReview
-      ? mergeReviewEdits(unsentReview.draft, toDraft(unsentReview.saved), postedDraft)
-      : postedDraft
-    // The response's rating may be outdated. A stored draft keeps its own, unless the book's has changed since.
-    const isDraftRatingCurrent = unsentReview?.bookRating === bookRating
-    updateDraft({ rating: isDraftRatingCurrent ? unsentReview?.draft.rating : bookRating })
+  function restoreUnpostedEdits(id: Id) {
+    const stored = findUnsentReview(auth.me?.id ?? '', id)
+    if (!stored) return
+    const merged = mergeReviewEdits(stored.draft, toDraft(stored.saved), draft.value, stored.sent)
+    const hasBookRatingChanged = stored.bookRating !== bookRating
+    change({ ...merged, rating: hasBookRatingChanged ? draft.value.rating : stored.draft.rating })
   }
 
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
@@ -82,23 +85,34 @@ export const useReviewStore = defineStore('review', () => {
   refetchNeeded.on(() => {
     // Skip all but the latest of several queued loads.
     const isNewest = startCall()
-    return enqueue(async () => { if (isNewest()) await mergeNewerReview() })
+    return enqueue(async () => {
+      const id = userBookId.value
+      if (!isNewest() || !id || !loaded.value) return
+      await mergeNewerReview(currentReview(id), refetchTimeoutMs).catch(ignoreApiError)
+    })
   })
 
-  /** Loads the posted review and merges it into the draft. Unposted changes are kept. */
-  async function mergeNewerReview() {
-    const id = userBookId.value
-    if (!id || !loaded.value) return
-    const newer = await loadReviewWithRating(id).catch(ignoreApiError)
-    if (!newer || !isOpen(id)) return
-    const previousDraft = { ...toDraft(postedReview.value), rating: bookRating ?? null }
+  const currentReview = (id: Id): UnsentReview =>
+    ({ userBookId: id, draft: draft.value, saved: postedReview.value, bookRating, sent: unconfirmedDraft })
+
+  /** Loads the posted review and merges it into the draft, even if the reader has opened another book meanwhile. */
+  async function mergeNewerReview(reviewAtStart: UnsentReview, timeoutMs?: number): Promise<BookReview> {
+    const id = reviewAtStart.userBookId
+    const newer = await loadReviewWithRating(id, timeoutMs)
+    const review = isOpen(id) ? currentReview(id) : reviewAtStart
+    const previousDraft = { ...toDraft(review.saved), rating: review.bookRating ?? null }
     const newerDraft = { ...toDraft(newer.postedReview), rating: newer.rating }
-    draft.value = mergeReviewEdits(draft.value, previousDraft, newerDraft)
-    bookRating = newer.rating
+    const mergedDraft = mergeReviewEdits(review.draft, previousDraft, newerDraft, review.sent)
+    if (!isOpen(id)) return mergedDraft
+
+    draft.value = mergedDraft
     postedReview.value = newer.postedReview
+    bookRating = newer.rating
+    unconfirmedDraft = undefined
     void bookRated.trigger({ userBookId: id, rating: newer.rating })
-    const hasUnpostedEdits = JSON.stringify(draft.value) !== JSON.stringify(newerDraft)
-    if (hasUnpostedEdits) storeDraft()
+    const hadUnpostedEdits = JSON.stringify(review.draft) !== JSON.stringify(previousDraft)
+    if (hadUnpostedEdits) storeDraft()
+    return mergedDraft
   }
 
   /** Replaces the draft's rating if the book's rating has changed since the last visit. */
@@ -117,8 +131,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function storeDraft() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    const saved = postedReview.value
-    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved, bookRating })
+    storeUnsentReview(auth.me.id, currentReview(userBookId.value))
   }
 
   const setText = (text: string) => change({ text })
@@ -133,35 +146,40 @@ export const useReviewStore = defineStore('review', () => {
     warnings: draft.value.warnings.map(warning => warning.topic === topic ? { topic, strength } : warning),
   })
 
+  /** Posts the draft. If its text had to be merged with a newer one, shows that instead and returns undefined. */
   async function save(): Promise<BookReview | undefined> {
     const id = userBookId.value
-    const readerId = auth.me?.id
     if (!id || !loaded.value) return
-    const draftAtStart = draft.value
+    const reviewAtStart = currentReview(id)
     saving.value = true
     try {
-      const { response, sentDraft } = await enqueue(() => postMergedDraft(id, draftAtStart))
-      if (readerId) removeUnsentReview(readerId, id)
-      const isSameBook = id === userBookId.value
-      if (isSameBook) confirmDraft(sentDraft, response)
-      return response
+      return await enqueue(() => postMergedReview(reviewAtStart))
     } finally {
       saving.value = false
     }
   }
 
-  /** Posts the draft, after merging a newer review that another device may have posted since the last load. */
-  async function postMergedDraft(id: Id, draftAtStart: BookReview) {
-    await mergeNewerReview()
-    const hasOpenedOtherBook = !isOpen(id)
-    const sentDraft = hasOpenedOtherBook ? draftAtStart : draft.value
+  async function postMergedReview(reviewAtStart: UnsentReview): Promise<BookReview | undefined> {
+    const { userBookId: id, draft: { text }, saved } = reviewAtStart
+    const sentDraft = await mergeNewerReview(reviewAtStart)
+    const isTextEdited = text !== toDraft(saved).text
+    const hasUnseenText = isTextEdited && sentDraft.text !== text
+    if (hasUnseenText) {
+      ui.toast('review.changedElsewhere', 'info')
+      return
+    }
+
+    if (isOpen(id)) unconfirmedDraft = sentDraft
     const response = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
-    return { response, sentDraft }
+    if (auth.me) removeUnsentReview(auth.me.id, id)
+    if (isOpen(id)) confirmDraft(sentDraft, response)
+    return response
   }
 
   function confirmDraft(sentDraft: BookReview, response: BookReview) {
     bookRating = response.rating
     postedReview.value = response
+    unconfirmedDraft = undefined
     const wasEditedMeanwhile = draft.value !== sentDraft
     if (wasEditedMeanwhile) storeDraft()
     else draft.value = toDraft(response)
@@ -173,11 +191,11 @@ export const useReviewStore = defineStore('review', () => {
   }
 })
 
-/** Short timeout, because posting a review waits for this request. */
-const timeoutMs = 5000
+/** Short timeout, because posting a review waits for refetches. */
+const refetchTimeoutMs = 5000
 
 /** Loads the posted review and the book's rating, which a book without a review may have, too. */
-async function loadReviewWithRating(id: Id) {
+async function loadReviewWithRating(id: Id, timeoutMs?: number) {
   const postedReview = await loadPostedReview(id, timeoutMs)
   const { rating } = postedReview ?? await call('GET /library/:id', { params: { id }, timeoutMs })
   return { postedReview, rating }

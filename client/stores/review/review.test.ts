@@ -8,6 +8,7 @@ import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { refetchNeeded, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
+import { useUiStore } from '../ui'
 import { useReviewStore } from '.'
 
 const postedReview = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
@@ -125,7 +126,7 @@ test('merges changes from another device into the draft, except for fields chang
   review.toggleMood('dark')
   const newest = { text: 'Newest.', rating: 2, visibility: 'private' } as const
   await postElsewhere(newest)
-  const merged = { text: 'Mine.', moods: ['dark'], rating: 2, visibility: 'private' }
+  const merged = { text: 'Mine.\n\nNewest.', moods: ['dark'], rating: 2, visibility: 'private' }
   expect(review.draft).toMatchObject(merged)
   expect((await start('dee', { ...postedReview, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
 })
@@ -137,35 +138,78 @@ test('a changed review keeps its length when another device posts a shorter one'
   server.rules['GET /library/heights/review'] = { ...postedReview, text: 'Shorter.' }
   void refetchNeeded.trigger()
   await flushPromises()
-  expect([review.maxTextLength, review.draft.text.length]).toEqual([1000, 1200])
+  expect([review.maxTextLength, review.draft.text.length]).toEqual([1000, 1210])
 })
 
-test('posts a review only after trying to merge changes from another device', async () => {
+test('posts a review only after merging changes from another device', async () => {
   const { server, review } = await openReview()
   delete server.rules['GET /library/heights/review']
   const posts = () => server.names().filter(name => name.startsWith('PUT'))
+  const loadNewer = async (fields: Partial<BookReview>) => {
+    server.call('GET /library/heights/review').answer({ ...postedReview, ...fields })
+    await flushPromises()
+  }
 
-  review.setText('Mine.')
+  review.setRating(5)
   void refetchNeeded.trigger()
   const saving = review.save()
   expect([review.saving, posts()]).toEqual([true, []])
-  for (const visibility of ['everyone', 'private']) {
-    server.call('GET /library/heights/review').answer({ ...postedReview, text: 'Newer.', visibility })
-    await flushPromises()
-  }
-  expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
+  await loadNewer({ text: 'Newer.', visibility: 'everyone' })
+  await loadNewer({ text: 'Newest.', visibility: 'private' })
+  const body = { rating: 5, text: 'Newest.', visibility: 'private' } as const
+  expect(server.call('PUT /library/heights/review').body).toMatchObject(body)
 
   void refetchNeeded.trigger()
   expect(server.names().at(-1), 'no load starts before the post is finished').toMatch('PUT')
   server.call('PUT /library/heights/review').answer(review.draft)
   await saving
-  await flushPromises()
+  await loadNewer(body)
+  const failing = review.save()
+  server.call('GET /library/heights/review').dropConnection()
+  await expect(failing).rejects.toMatchObject({ code: 'offline' })
+  expect(posts()).toHaveLength(1)
+})
+
+test('merges changes from another device into a post even if another book has been opened meanwhile', async () => {
+  const { server, review } = await openReview()
+  review.setRating(5)
+  delete server.rules['GET /library/heights/review']
   void review.save()
-  server.call('GET /library/heights/review').dropConnection()
+  void review.load('emma', null)
+  server.call('GET /library/heights/review').answer({ ...postedReview, visibility: 'private' })
   await flushPromises()
-  server.call('GET /library/heights/review').dropConnection()
+  expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Moors.', rating: 5, visibility: 'private' })
+})
+
+test('shows a merged text before posting it', async () => {
+  const { server, review } = await openReview()
+  review.setText('Mine.')
+  server.rules['GET /library/heights/review'] = { ...postedReview, text: 'Newer.' }
+  expect(await review.save()).toBeUndefined()
+  expect(review.draft.text).toBe('Mine.\n\nNewer.')
+  expect(useUiStore().toasts).toMatchObject([{ key: 'review.changedElsewhere' }])
+
+  void review.save()
   await flushPromises()
-  expect(posts()).toHaveLength(2)
+  expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.\n\nNewer.' })
+})
+
+test.for([
+  ['doesn\'t repeat a text that was posted although the response got lost', 'Mien.', 'Mine.'],
+  ['keeps a text whose post got lost before another device posted', 'Newer.', 'Mine.\n\nNewer.'],
+] as const)('%s', async ([, text, expected]) => {
+  const { server, review } = await start('hal', postedReview)
+  review.setText('Mien.')
+  const saving = review.save()
+  await flushPromises()
+  server.call('PUT /library/heights/review').dropConnection()
+  await expect(saving).rejects.toMatchObject({ code: 'offline' })
+  review.setText('Mine.')
+
+  expect((await start('hal', { ...postedReview, text })).review.draft.text, 'after a restart').toBe(expected)
+  void refetchNeeded.trigger()
+  await flushPromises()
+  expect(review.draft.text, 'in the open app').toBe(expected)
 })
 
 test('clears the review when the reader changes', async () => {
@@ -186,7 +230,7 @@ async function start(readerId: string, postedReview: BookReview, book = 'heights
   return { server, review }
 }
 
-test('restores an unposted draft for its reader until a newer review is posted', async () => {
+test('restores an unposted draft for its reader until it is posted', async () => {
   const { review } = await start('ada', postedReview)
   review.setText('Moors, and more.')
   review.setRating(5)
@@ -194,7 +238,6 @@ test('restores an unposted draft for its reader until a newer review is posted',
   const other = await start('bo', postedReview)
   expect(other.review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
   other.review.setText('Moors!')
-  expect((await start('ada', { ...postedReview, text: 'Wuthering.' })).review.draft.text, 'another device has posted a newer review').toBe('Wuthering.')
   const back = await start('ada', postedReview)
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
 
@@ -205,21 +248,17 @@ test('restores an unposted draft for its reader until a newer review is posted',
   expect((await start('ada', postedReview)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
 })
 
-test('keeps an unposted draft if an import changes the posted review meanwhile', async () => {
-  const cutText = `${'Moors. '.repeat(142)}Heath.`
-  const { review } = await start('flo', { ...postedReview, text: cutText })
-  review.setText(cutText.replace('Moors', 'Moor'))
-  const imported = { ...postedReview, text: `${cutText} And the end.`, moods: ['dark' as const] }
-  const restored = (await start('flo', imported)).review
-  expect(restored.draft).toMatchObject({ text: imported.text.replace('Moors', 'Moor'), moods: ['dark'] })
-  restored.setText('Rewritten.')
-  expect((await start('flo', imported)).review.draft.text).toBe('Rewritten.')
-
-  const withMoods = { ...postedReview, text: '', moods: ['dark' as const] }
-  const { review: newReview } = await start('flo', withMoods, 'emma')
-  newReview.setText('Two hours of typing.')
-  const withText = { ...withMoods, text: 'Imported.' }
-  expect((await start('flo', withText, 'emma')).review.draft.text).toBe('Two hours of typing.')
+test('merges an unposted draft with the posted text at each restart, without restoring deleted paragraphs', async () => {
+  const restart = async (text: string) => (await start('flo', { ...postedReview, text })).review
+  const review = await restart('Moors.')
+  review.setText('Moors.\n\nMine.')
+  expect((await restart('Moors!\n\nHeath.')).draft.text).toBe('Mine.\n\nMoors!\n\nHeath.')
+  const merged = await restart('Heath.')
+  expect(merged.draft.text, 'deleted on another device').toBe('Mine.\n\nHeath.')
+  merged.setText('Mine.')
+  expect((await restart('Heath.')).draft.text, 'deleted on this device').toBe('Mine.')
+  await restart('Mine.\n\nHeath.')
+  expect((await restart('Heath.')).draft.text, 'posted and deleted on another device').toBe('Heath.')
 })
 
 test('stores an unposted draft for each book, including one from an older app version', async () => {

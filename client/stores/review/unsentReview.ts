@@ -1,14 +1,15 @@
 import type { BookReview, Id } from '@contract/records'
 import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
-import { isCompletedText } from '@/utils/reading/reviewDraft'
 
 /** An unposted review. It is stored on the device because phones may close an app in the background. */
 export interface UnsentReview {
   userBookId: Id
   draft: BookReview
-  /** The posted review and the book's rating at that time. */
+  /** The posted review and the book's rating when they were last merged into the draft. */
   saved: BookReview | null
   bookRating: number | null | undefined
+  /** The draft that was sent last, if its response got lost. Older app versions didn't store it. */
+  sent?: BookReview
 }
 
 /** Each reader has one unposted review per book. */
@@ -19,16 +20,9 @@ export const storeUnsentReview = (readerId: Id, review: UnsentReview) =>
 export const removeUnsentReview = (readerId: Id, userBookId: Id) =>
   writeStoredJson(storageKey(readerId, userBookId), null)
 
-/**
- * Returns null if there is none, or if the posted text has been replaced since. An import may add a missing text, or
- * complete one that an earlier import cut off.
- */
-export function findUnsentReview(readerId: Id, userBookId: Id, postedReview: BookReview | null): UnsentReview | null {
+export function findUnsentReview(readerId: Id, userBookId: Id): UnsentReview | null {
   migrateSingleReview(readerId)
-  const stored = readStoredJson<UnsentReview>(storageKey(readerId, userBookId))
-  const [earlierText, text] = [stored?.saved?.text ?? '', postedReview?.text ?? '']
-  const wasReplaced = earlierText !== '' && text !== earlierText && !isCompletedText(earlierText, text)
-  return wasReplaced ? null : stored
+  return readStoredJson(storageKey(readerId, userBookId))
 }
 
 /** Older app versions stored only one review per reader. */

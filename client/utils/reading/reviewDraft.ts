@@ -1,6 +1,7 @@
 import type { Mood, WarningTopic } from '@contract/keys'
 import type { BookReview, ReviewWarning } from '@contract/records'
-import { countCharacters, reviewTextMax } from '@contract/reviewLength'
+import { reviewTextMax } from '@contract/reviewLength'
+import { stricterOf } from '@contract/visibility'
 import { mergeEdits } from '../mergeEdits'
 
 export const maxMoods = 3
@@ -24,20 +25,40 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
   }
 }
 
-/** Whether a new import has completed a text that an earlier one cut off at the usual limit. */
-export const isCompletedText = (cutText: string, text: string): boolean =>
-  text !== cutText && text.startsWith(cutText) && countCharacters(cutText) === reviewTextMax
+/**
+ * Updates a draft with a newer posted review, but keeps what the reader has changed since `previous`. Pass a draft that
+ * was sent without getting a response as `sent`, because it may have been posted.
+ */
+export function mergeReviewEdits(
+  draft: BookReview, previous: BookReview, posted: BookReview, sent: BookReview = previous,
+): BookReview {
+  const known = { ...previous, ...findPostedFields(sent, posted) }
+  const merged = mergeEdits(draft, known, posted)
+  const wasChangedElsewhere = posted.text !== known.text || posted.visibility !== known.visibility
+  if (!wasChangedElsewhere) return merged
 
-/** Updates a draft with a newer posted review, but keeps the fields that the reader has changed since `previous`. */
-export function mergeReviewEdits(draft: BookReview, previous: BookReview, posted: BookReview): BookReview {
-  const merged = mergeEdits(draft, previous, posted)
-  const isTextEdited = draft.text !== previous.text
-  if (!isTextEdited || !isCompletedText(previous.text, posted.text)) return merged
-  // If the reader has changed the end of the cut text, the rest no longer fits.
-  const lastCharacters = previous.text.slice(-20)
-  if (!draft.text.endsWith(lastCharacters)) return merged
-  return { ...merged, text: draft.text + posted.text.slice(previous.text.length) }
+  const text = mergeTexts(draft.text, known.text, posted.text)
+  const { visibility, spoiler } = text === posted.text ? merged : draft
+  // Neither version may become more public, or lose its spoiler warning.
+  return { ...merged, text, visibility: stricterOf(visibility, posted.visibility), spoiler: spoiler || posted.spoiler }
 }
+
+function findPostedFields(sent: BookReview, posted: BookReview): Partial<BookReview> {
+  const isPosted = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) === JSON.stringify(posted[field as keyof BookReview])
+  return Object.fromEntries(Object.entries(sent).filter(isPosted))
+}
+
+/** Adds the draft's new paragraphs before the posted text, because readers wouldn't notice them below a long one. */
+function mergeTexts(draft: string, previous: string, posted: string): string {
+  if (posted === previous) return draft
+  const knownParagraphs = new Set([previous, posted].flatMap(splitParagraphs).map(paragraph => paragraph.trim()))
+  const newParagraphs = splitParagraphs(draft).filter(paragraph => !knownParagraphs.has(paragraph.trim()))
+  return [...newParagraphs, posted].filter(Boolean).join('\n\n')
+}
+
+const splitParagraphs = (text: string): string[] =>
+  text.replaceAll('\r\n', '\n').split(/\n\s*\n/).filter(paragraph => paragraph.trim())
 
 export function toggleMoodPick(moods: readonly Mood[], mood: Mood, max = maxMoods): Mood[] {
   if (moods.includes(mood)) return moods.filter(other => other !== mood)
