@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { BookReview } from '@contract/records'
 import {
-  clampReviewText, emptyReviewDraft, mergeReviewEdits, toggleMoodPick, toggleWarningPick,
+  clampReviewText, emptyReviewDraft, findCaretAfterMerge, mergeReviewEdits, toggleMoodPick,
+  toggleWarningPick,
 } from './reviewDraft'
 
 test.for([
@@ -25,6 +26,16 @@ test.for([
 ] as const)('merges the posted text into a draft that %s', ([, previous, draft, posted, expected]) => {
   const review = (text: string) => ({ ...emptyReviewDraft(), text })
   expect(mergeReviewEdits(review(draft), review(previous), review(posted)).text).toBe(expected)
+})
+
+test.for([
+  ['a draft that is all new', 'I love |it', 'I love |it\n\nNew.'],
+  ['a new paragraph that moves up', 'Old.\n\nI love| it', 'I love| it\n\nNew.'],
+  ['a paragraph that moves down', 'Ol|d.', 'New.\n\nOl|d.'],
+  ['a paragraph that was deleted elsewhere', 'Ol|d.', 'New.|'],
+] as const)('keeps the caret in place after merging %s', ([, text, merged]) => {
+  const caret = findCaretAfterMerge(text.replace('|', ''), text.indexOf('|'), merged.replace('|', ''))
+  expect(caret).toBe(merged.indexOf('|'))
 })
 
 type Fields = Partial<BookReview>

@@ -60,6 +60,16 @@ function mergeTexts(draft: string, previous: string, posted: string): string {
 const splitParagraphs = (text: string): string[] =>
   text.replaceAll('\r\n', '\n').split(/\n\s*\n/).filter(paragraph => paragraph.trim())
 
+/** Finds the place where the reader was typing before another text was merged into theirs. */
+export function findCaretAfterMerge(text: string, caret: number, mergedText: string): number {
+  const isUnchangedBeforeCaret = mergedText.startsWith(text.slice(0, caret))
+  if (isUnchangedBeforeCaret) return caret
+  const lineStart = text.lastIndexOf('\n', caret - 1) + 1
+  const [line] = text.slice(lineStart).split('\n')
+  const mergedLineStart = `\n${mergedText}\n`.indexOf(`\n${line}\n`)
+  return mergedLineStart < 0 ? mergedText.length : mergedLineStart + caret - lineStart
+}
+
 export function toggleMoodPick(moods: readonly Mood[], mood: Mood, max = maxMoods): Mood[] {
   if (moods.includes(mood)) return moods.filter(other => other !== mood)
   return moods.length < max ? [...moods, mood] : [...moods]
