@@ -16,13 +16,14 @@ test.for([
 })
 
 test.for([
-  ['has new paragraphs', 'Old.', 'Old.\n\nMine.\n\nMine.', 'Old.\n\nNew.', 'Mine.\n\nMine.\n\nOld.\n\nNew.'],
+  ['has new lines', 'Old.', 'Old.\n\nMine.\n\nMine.', 'Old.\n\nNew.', 'Mine.\n\nMine.\n\nOld.\n\nNew.'],
   ['was begun without a posted text', '', 'Mine.', 'New.', 'Mine.\n\nNew.'],
-  ['has paragraphs that were changed elsewhere', 'Odl.\n\nBad.', 'Odl.\n\nBad.\n\nMine.', 'Old.', 'Mine.\n\nOld.'],
+  ['has lines that were changed elsewhere', 'Odl.\n\nBad.', 'Odl.\n\nBad.\n\nMine.', 'Old.', 'Mine.\n\nOld.'],
   ['has other line breaks', 'Old.\r\n\r\nBad.', 'Old.\n \nBad. \n\n\nMine.', 'Old.\r\n\r\nOk.', 'Mine.\n\nOld.\r\n\r\nOk.'],
+  ['has single line breaks', 'Odl.\nBad.', 'Odl.\nMine.\nToo.', 'Old.', 'Mine.\nToo.\n\nOld.'],
   ['is blank', '', ' \n\n', 'New.', 'New.'],
   ['belongs to a review whose text was deleted elsewhere', 'Old.', 'Old.\n\nMine.', '', 'Mine.'],
-  ['has lost a paragraph of a text that is still posted', 'Old.\n\nBad.', 'Old.', 'Old.\n\nBad.', 'Old.'],
+  ['has lost a line of a text that is still posted', 'Old.\n\nBad.', 'Old.', 'Old.\n\nBad.', 'Old.'],
 ] as const)('merges the posted text into a draft that %s', ([, previous, draft, posted, expected]) => {
   const review = (text: string) => ({ ...emptyReviewDraft(), text })
   expect(mergeReviewEdits(review(draft), review(previous), review(posted)).text).toBe(expected)

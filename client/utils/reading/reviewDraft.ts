@@ -49,16 +49,16 @@ function findPostedFields(sent: BookReview, posted: BookReview): Partial<BookRev
   return Object.fromEntries(Object.entries(sent).filter(isPosted))
 }
 
-/** Adds the draft's new paragraphs before the posted text, because readers wouldn't notice them below a long one. */
+/** Adds the draft's new lines before the posted text, because readers wouldn't notice them below a long one. */
 function mergeTexts(draft: string, previous: string, posted: string): string {
   if (posted === previous) return draft
-  const knownParagraphs = new Set([previous, posted].flatMap(splitParagraphs).map(paragraph => paragraph.trim()))
-  const newParagraphs = splitParagraphs(draft).filter(paragraph => !knownParagraphs.has(paragraph.trim()))
-  return [...newParagraphs, posted].filter(Boolean).join('\n\n')
+  const knownLines = new Set([previous, posted].flatMap(splitLines))
+  const newLines = splitLines(draft).filter(line => !line || !knownLines.has(line))
+  const newText = newLines.join('\n').replace(/\n{3,}/g, '\n\n').trim()
+  return [newText, posted].filter(Boolean).join('\n\n')
 }
 
-const splitParagraphs = (text: string): string[] =>
-  text.replaceAll('\r\n', '\n').split(/\n\s*\n/).filter(paragraph => paragraph.trim())
+const splitLines = (text: string): string[] => text.split('\n').map(line => line.trim())
 
 /** Finds the place where the reader was typing before another text was merged into theirs. */
 export function findCaretAfterMerge(text: string, caret: number, mergedText: string): number {
