@@ -18,9 +18,10 @@ import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
 import { dedupeAcrossImports } from './dedupeAcrossImports'
 import { toWorkFacts } from './findWorksForRows'
-import { isUnread, type ReadingFacts } from './importedReadings'
-import { completeCutReviews, saveReviews } from './importedReviews'
+import type { ReadingFacts } from './importedReadings'
+import { isUnread } from './importedReviews'
 import { newReadingColumns, mergeReadings } from './mergeReadings'
+import { completeCutReviews, saveReviews } from './saveReviews'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface WorkCounts { added: number, updated: number }
@@ -175,7 +176,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
   await saveSeries(tx, newRows)
-  const { added, updated } = await saveReadings(tx, reader, workIds, newRows, earlierRows)
+  const { added, updated } = await saveReadings(tx, reader, jobId, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
   await notifyFellowReaders(tx, reader.id, workIds)
   const updatedOrShelved = new Set([...updated, ...shelvedWorks].filter(id => !added.has(id)))
@@ -214,8 +215,8 @@ const rowsOfWork = (workId: Id, matchedRows: MatchedRow[]): ImportedRow[] =>
   matchedRows.filter(matchedRow => matchedRow.workId === workId).map(({ row }) => row)
 
 /** Saves the readings and reviews in the new rows. `earlierRows` are rows of the same works that were added before. */
-async function saveReadings(tx: Db, reader: Reader, workIds: Id[], newRows: MatchedRow[], earlierRows: MatchedRow[]) {
-  const storedWorks = await loadStoredWorks(tx, reader.id, workIds)
+async function saveReadings(tx: Db, reader: Reader, jobId: Id, newRows: MatchedRow[], earlierRows: MatchedRow[]) {
+  const storedWorks = await loadStoredWorks(tx, reader.id, newRows.map(({ workId }) => workId))
   const changes = storedWorks.map(work =>
     changesOfWork(reader, work, rowsOfWork(work.workId, newRows), rowsOfWork(work.workId, earlierRows)))
   const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
@@ -230,7 +231,7 @@ async function saveReadings(tx: Db, reader: Reader, workIds: Id[], newRows: Matc
     ...updatedWorkIds,
     ...await completeCutTitles(tx, reader.id, newRows),
     ...await completeCutReviews(tx, reader.id, newRows),
-    ...await saveReviews(tx, reader.id, changes.flatMap(({ reviewedReadings }) => reviewedReadings)),
+    ...await saveReviews(tx, reader.id, jobId, changes.flatMap(({ reviewedReadings }) => reviewedReadings)),
   ])
   return { added, updated }
 }
@@ -256,8 +257,8 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
       ({ ...newReadingColumns(reading, pages, todayIn(reader.timeZone)), ...commonColumns })),
     changedReadings: readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id))),
     endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
-    reviewedReadings: readings.map(({ id, status, review }) =>
-      ({ id, workId, review, hasLeftTbr: storedById.get(id)?.status === 'tbr' && status !== 'tbr' })),
+    reviewedReadings: readings.flatMap(({ id, review }) =>
+      review ? [{ id, workId, wasOnTbr: storedById.get(id)?.status === 'tbr', review }] : []),
   }
 }
 

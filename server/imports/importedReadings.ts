@@ -1,7 +1,7 @@
 import { daysBetween } from '@contract/days'
 import type { Day, Id } from '@contract/records'
 import type { ImportedRow, userBooks } from '../db/schema'
-import { mergeReviews, reviewOfRow, type ImportedReview } from './importedReviews'
+import { isUnread, mergeReviews, reviewOfRow, type ImportedReview } from './importedReviews'
 
 type Columns = typeof userBooks.$inferSelect
 
@@ -11,7 +11,7 @@ export interface ReadingFacts extends Pick<Columns,
   id?: Id
   /** All days on which import files say that the reading ended. */
   importedEndDays: Day[]
-  /** The review in import files. Null for stored readings, whose reviews aren't loaded since they may be long. */
+  /** The review in import files. Null for stored readings, whose reviews are only loaded by `saveReviews`. */
   review: ImportedReview | null
   addedOn: Day | null
   gaveUpOn?: Day | null
@@ -154,10 +154,6 @@ function acceptsReviewOfUnreadRow(reading: ReadingFacts): boolean {
   // In earlier versions, imports also counted as edits. The finish date shows whether an import finished the book.
   return notReadSinceImport && finishedOn !== null && importedEndDays.includes(finishedOn)
 }
-
-/** Whether the book is on the TBR and was never finished before. */
-export const isUnread = ({ status, readings }: ImportedRow) =>
-  status === 'tbr' && !readings.some(reading => reading.finishedOn)
 
 function missingDates(reading: ReadingFacts, imported: ReadingFacts): Partial<ReadingFacts> {
   if (statusIgnoringPause(reading) !== statusIgnoringPause(imported)) return missingStart(reading, imported)

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it } from 'vitest'
 import type { ImportSource } from '@contract/keys'
-import type { ImportJob, SearchResponse } from '@contract/records'
+import type { ImportJob, SearchResponse, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { rows } from '../db'
 import { importJobs, importRows, type ImportedRow } from '../db/schema'
@@ -25,6 +25,7 @@ Calm,Mara Linden,,4,2021/05/01,read,${longReview}
 Dune,Mara Linden,,5,,favourites,Sandy
 Ebb,Mara Linden,,3,,to-read,From Jo
 Foam,Mara Linden,,5,,to-read,Hyped
+Fog,Mara Linden,,,,to-read,A present
 Gale,Mara Linden,,4,2022/05/01,read,Windy
 Kelp,Mara Linden,,4,,to-read,Green
 Moor,Mara Linden,,,,on-hold,
@@ -36,6 +37,7 @@ Calm,Mara Linden,read,2021/05/01,4.5,"tense, sad",slow,
 Dune,Mara Linden,read,,4.5,funny,,
 Ebb,Mara Linden,to-read,,,,,
 Foam,Mara Linden,read,2024/05/01,2.5,sad,,<spoiler>Hyped but flat</spoiler>
+Fog,Mara Linden,read,2024/06/01,,,,Dense
 Gale,Mara Linden,to-read,2022/05/01,4,,,Windy
 Kelp,Mara Linden,read,2023/05/01,4.5,dark,,
 Tide,Mara Linden,read,,,dark,fast,`,
@@ -59,8 +61,9 @@ async function loadReadings(): Promise<string[]> {
 
 const mergedReadings = [
   `Calm: read 2021 4.5 tense+sad slow ${[...longReview].length}`, 'Dune: read 4.5 funny Sandy', 'Ebb: tbr 3 From Jo',
-  'Foam: read 2024 2.5 sad spoiler Hyped but flat', 'Gale: read 2022 4 Windy', 'Gale: tbr',
-  'Kelp: read 2023 4.5 dark Green', 'Moor: paused', 'Mud: dnf 1', 'Reef: read', 'Silt: read', 'Tide: read dark fast',
+  'Foam: read 2024 2.5 sad spoiler Hyped but flat', 'Fog: read 2024 A present\n\nDense', 'Gale: read 2022 4 Windy',
+  'Gale: tbr', 'Kelp: read 2023 4.5 dark Green', 'Moor: paused', 'Mud: dnf 1', 'Reef: read', 'Silt: read',
+  'Tide: read dark fast',
 ]
 
 async function expectNoChangeByAnotherImport() {
@@ -113,11 +116,11 @@ function asReadEarlier(row: ImportedRow): ImportedRow {
 it('completes a library from an earlier version without adding readings', async () => {
   await importWithEarlierVersion()
   expect(await loadReadings()).toEqual([
-    'Calm: read 2021 4 1000', 'Dune: tbr', 'Ebb: tbr', 'Foam: tbr', 'Gale: read 2022 4 Windy', 'Kelp: tbr', 'Moor: tbr',
-    'Mud: tbr', 'Reef (Sea Comics: read', 'Silt (Sea Comics: read',
+    'Calm: read 2021 4 1000', 'Dune: tbr', 'Ebb: tbr', 'Foam: tbr', 'Fog: tbr', 'Gale: read 2022 4 Windy', 'Kelp: tbr',
+    'Moor: tbr', 'Mud: tbr', 'Reef (Sea Comics: read', 'Silt (Sea Comics: read',
   ])
-  expect(await importFile('goodreads')).toEqual({ added: 0, updated: 9 })
-  expect(await importFile('storygraph')).toEqual({ added: 1, updated: 5 })
+  expect(await importFile('goodreads')).toEqual({ added: 0, updated: 10 })
+  expect(await importFile('storygraph')).toEqual({ added: 1, updated: 6 })
   await expectNoChangeByAnotherImport()
 })
 
@@ -133,9 +136,42 @@ it('corrects a title from an earlier version for every reader', async () => {
   }
 })
 
+it('adds the review to a note from the TBR if the book was begun in Ruvo', async () => {
+  const file = 'Title,Author,Exclusive Shelf,Date Read,My Review\nFoam,Mara Linden,'
+  await importFile('goodreads', `${file}to-read,,From Jo`)
+  const [book] = await ada.get<[UserBook]>('/library')
+  await ada.patch(`/library/${book.id}`, { status: 'reading', localDate: '2025-03-10' })
+  await importFile('goodreads', `${file}read,2025/03/10,ok`)
+  expect(await loadReadings()).toEqual(['Foam: read 2025 From Jo\n\nok'])
+})
+
+const stars = { rating: 4, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'everyone', warnings: [] }
+
+it('adds text and moods to stars that were posted in Ruvo, but only until the reader removes them', async () => {
+  const id = await addBook(server.db, ada, { title: 'Foam' })
+  await ada.put(`/library/${id}/review`, stars)
+  await importFile('storygraph')
+  expect(await ada.get(`/library/${id}/review`))
+    .toEqual({ ...stars, text: 'Hyped but flat', spoiler: true, moods: ['sad'], visibility: 'friends' })
+
+  await ada.put(`/library/${id}/review`, stars)
+  for (const source of ['storygraph', 'goodreads'] as const) await importFile(source)
+  expect(await ada.get(`/library/${id}/review`)).toEqual(stars)
+})
+
+it('adds the review of a reread to its stars if an earlier import had a review of the first reading', async () => {
+  const file = 'Title,Author,Exclusive Shelf,Date Read,My Review\nFoam,Mara Linden,read,'
+  await importFile('goodreads', `${file}2021/05/01,Fresh`)
+  const [{ book }] = await ada.get<[UserBook]>('/library')
+  const id = await addBook(server.db, ada, { workId: book.id, finishedOn: '2025-03-01', rereadIndex: 1 })
+  await ada.put(`/library/${id}/review`, stars)
+  await importFile('goodreads', `${file}2025/03/01,Stale`)
+  expect(await loadReadings()).toEqual(['Foam: read 2021 Fresh', 'Foam: read 2025 4 Stale'])
+})
+
 it('adds moods to a review that was written in Ruvo, but keeps its text', async () => {
   const id = await addBook(server.db, ada, { title: 'Foam' })
-  const review = { rating: 4, text: 'Salty', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'private', warnings: [] }
+  const review = { ...stars, text: 'Salty', visibility: 'private' }
   await ada.put(`/library/${id}/review`, review)
   await importFile('storygraph')
   expect(await ada.get(`/library/${id}/review`)).toEqual({ ...review, moods: ['sad'] })
