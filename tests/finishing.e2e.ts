@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
+import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
@@ -71,6 +72,25 @@ e2e('celebrates a finished book even if the responses are lost', async ({ page }
   })
   await page.getByText('Finished the book').click()
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
+})
+
+e2e('keeps both a draft and a review posted on another device, and says so', async ({ page }) => {
+  const { call, id } = await startBook(page, 'two.devices', 'Wuthering Heights')
+  const postElsewhere = (text: string) => call('PUT', `/library/${id}/review`, { ...emptyReviewDraft(), text })
+  const field = page.getByTestId('review-text')
+  const message = page.getByText('Your review has changed in the meantime.')
+  await page.goto(`/reading/${id}/review`)
+  await field.fill('Mine.')
+  await postElsewhere('Posted.')
+  await page.reload()
+  await message.waitFor()
+  expect(await field.inputValue()).toBe('Mine.\n\nPosted.')
+
+  await message.waitFor({ state: 'detached' })
+  await postElsewhere('Posted again.')
+  await page.getByTestId('review-post').click()
+  await message.waitFor()
+  expect(await field.inputValue()).toBe('Mine.\n\nPosted again.')
 })
 
 e2e('undo restores a sentence that one above the limit has replaced', async ({ page }) => {

@@ -23,6 +23,8 @@ export const useReviewStore = defineStore('review', () => {
   /** Whether the posted review has been loaded. Until then, nothing may be changed or posted. */
   const loaded = ref(false)
   const saving = ref(false)
+  /** Whether a text from another device was merged into the reader's own. The review page says so, and resets this. */
+  const hasUnseenText = ref(false)
   /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
   /** The review as it was last posted, on any device. */
@@ -39,6 +41,7 @@ export const useReviewStore = defineStore('review', () => {
     userBookId.value = id
     draft.value = emptyReviewDraft()
     loaded.value = false
+    hasUnseenText.value = false
     postedReview.value = null
     unconfirmedDraft = undefined
     bookRating = undefined
@@ -74,6 +77,7 @@ export const useReviewStore = defineStore('review', () => {
     const stored = findUnsentReview(auth.me?.id ?? '', id)
     if (!stored) return
     const merged = mergeReviewEdits(stored.draft, toDraft(stored.saved), draft.value, stored.sent)
+    hasUnseenText.value = isTextMerged(stored, merged)
     const hasBookRatingChanged = stored.bookRating !== bookRating
     change({ ...merged, rating: hasBookRatingChanged ? draft.value.rating : stored.draft.rating })
   }
@@ -105,6 +109,7 @@ export const useReviewStore = defineStore('review', () => {
     const mergedDraft = mergeReviewEdits(review.draft, previousDraft, newerDraft, review.sent)
     if (!isOpen(id)) return mergedDraft
 
+    if (isTextMerged(review, mergedDraft)) hasUnseenText.value = true
     draft.value = mergedDraft
     postedReview.value = newer.postedReview
     bookRating = newer.rating
@@ -160,11 +165,9 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   async function postMergedReview(reviewAtStart: UnsentReview): Promise<BookReview | undefined> {
-    const { userBookId: id, draft: { text }, saved } = reviewAtStart
+    const id = reviewAtStart.userBookId
     const sentDraft = await mergeNewerReview(reviewAtStart)
-    const isTextEdited = text !== toDraft(saved).text
-    const hasUnseenText = isTextEdited && sentDraft.text !== text
-    if (hasUnseenText) {
+    if (isTextMerged(reviewAtStart, sentDraft)) {
       ui.toast('review.changedElsewhere', 'info')
       return
     }
@@ -186,7 +189,7 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   return {
-    userBookId, draft, maxTextLength, loaded, saving, switchToBook, load, save,
+    userBookId, draft, maxTextLength, loaded, saving, hasUnseenText, switchToBook, load, save,
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })
@@ -203,6 +206,12 @@ async function loadReviewWithRating(id: Id, timeoutMs?: number) {
 
 const toDraft = (review: BookReview | null): BookReview =>
   ({ ...emptyReviewDraft(), ...review, visibility: review?.visibility ?? 'friends' })
+
+/** Whether merging has changed a text that the reader had edited. */
+function isTextMerged({ draft, saved }: UnsentReview, mergedDraft: BookReview): boolean {
+  const isTextEdited = draft.text !== toDraft(saved).text
+  return isTextEdited && mergedDraft.text !== draft.text
+}
 
 /** Picks the fields that the server accepts, since its responses may contain more. */
 const reviewBody = ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings }: BookReview): BookReview =>

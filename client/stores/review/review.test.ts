@@ -120,7 +120,7 @@ test('merges changes from another device into the draft, except for fields chang
     await flushPromises()
   }
   await postElsewhere({ text: 'Newer.', rating: 5 })
-  expect(review.draft).toMatchObject({ text: 'Newer.', rating: 5 })
+  expect(review).toMatchObject({ draft: { text: 'Newer.', rating: 5 }, hasUnseenText: false })
   expect(library.books.get('heights')?.rating, 'otherwise, the old rating would return to the draft').toBe(5)
   review.setText('Mine.')
   review.toggleMood('dark')
@@ -217,7 +217,8 @@ test('clears the review when the reader changes', async () => {
   void review.save()
   await readerChanged.trigger()
   await flushPromises()
-  expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
+  expect(review.$state)
+    .toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false, hasUnseenText: false })
 })
 
 /** Opens a review in a restarted app. */

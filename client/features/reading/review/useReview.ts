@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { countCharacters, maxReviewLength } from '@contract/reviewLength'
@@ -28,6 +28,13 @@ export function useReview(userBookId: Id) {
   const book = computed(() => library.books.get(userBookId))
   const visibleTo = computed(() => stricterOf(draft.value.visibility, widestAudience.value))
   const atMax = computed(() => clampReviewText(draft.value.text, review.maxTextLength).atMax)
+
+  // A long draft may hide the text that was added below it.
+  watch(() => review.hasUnseenText, hasUnseenText => {
+    if (!hasUnseenText) return
+    ui.toast('review.changedElsewhere', 'info')
+    review.hasUnseenText = false
+  }, { immediate: true })
 
   const { run: post } = useAction(async () => {
     // The message for the server's `text_too_long` names the usual limit.
