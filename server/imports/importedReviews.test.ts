@@ -6,7 +6,7 @@ const details = { moods: [], pace: null, drivenBy: null }
 const fileReview = { text: '', note: '', spoiler: false, ...details }
 const storedReview: StoredReview = {
   id: 'reading', workId: 'work', text: '', spoiler: false, ...details, visibility: 'friends', imported: true,
-  updatedAt: '2025-03-02',
+  readingAddedAt: null, postedAt: '2025-03-02',
 }
 const posted = { imported: false, visibility: 'everyone' } as const
 
@@ -22,6 +22,8 @@ it.each<Case>([
     { text: 'From Jo\n\nGreat', spoiler: true }],
   ['puts a later note before a text', { text: 'Great' }, { note: 'From Jo' }, [], { text: 'From Jo\n\nGreat' }],
   ['doesn’t repeat a note', { text: 'From Jo' }, { text: 'Great!\nFrom Jo.' }, [{ note: 'From Jo' }], { text: 'Great!\nFrom Jo.' }],
+  ['doesn’t repeat a smiley', { text: ':)\n\nGreat' }, { note: ':)' }, [{ note: ':)' }], {}],
+  ['keeps the first of two notes', { text: 'From Jo\n\nGreat' }, { note: 'Hyped' }, [{ note: 'From Jo' }], {}],
   ['keeps a note if the file only has moods', { text: '❤️' }, { moods: ['sad'] }, [{ note: '❤️' }], { moods: ['sad'] }],
   ['keeps a posted text', { ...posted, text: 'From Jo' }, { text: 'Great' }, [{ note: 'From Jo' }], {}],
   ['adds a text for friends to public stars', posted, { text: 'Great' }, [{ note: 'From Jo' }], { text: 'Great', visibility: 'friends' }],
@@ -32,6 +34,8 @@ it.each<Case>([
   ['doesn’t restore removed moods', posted, { moods: ['sad'], pace: 'slow' }, [{ moods: ['sad'] }], {}],
   ['adds a text that an import has left out since the stars were posted', { ...posted, visibility: 'friends' }, { text: 'Great' },
     [{ text: 'Great', importedAt: '2025-03-03' }], { text: 'Great' }],
+  ['adds a text to a reread that was begun after the import of another text', { ...posted, readingAddedAt: '2025-03-02' },
+    { text: 'Great' }, [{ text: 'Good' }], { text: 'Great', visibility: 'friends' }],
 ])('%s', (_, stored, review, earlier, changes) => {
   const before = { ...storedReview, ...stored }
   const earlierReviews = earlier.map(each => ({ ...fileReview, workId: 'work', importedAt: '2025-03-01', ...each }))

@@ -30,7 +30,9 @@ export interface StoredReview extends Details, Pick<Columns, 'text' | 'spoiler' 
   /** The id of the reading. */
   id: Id
   workId: Id
-  updatedAt: string
+  /** Null if an import added the reading. */
+  readingAddedAt: string | null
+  postedAt: string
 }
 
 /** Whether the book is on the TBR and was never finished before. */
@@ -77,29 +79,32 @@ export function completeReview(
   }
 }
 
-/** Returns the imported reviews that the reader may have removed, which is only possible by posting a review. */
+/** Returns the reviews that this reading may have had from an import until the reader posted another review. */
 function findRemovedReviews(stored: StoredReview, otherReviews: StoredReview[], earlierReviews: EarlierReview[]) {
-  if (stored.imported) return []
-  return earlierReviews.filter(({ text, importedAt }) =>
-    importedAt <= stored.updatedAt && !otherReviews.some(other => includesParagraphs(other.text, text)))
+  const { imported, readingAddedAt, postedAt } = stored
+  if (imported) return []
+  return earlierReviews.filter(({ text, importedAt }) => {
+    const wasImportedBetween = importedAt >= (readingAddedAt ?? '') && importedAt <= postedAt
+    return wasImportedBetween && !otherReviews.some(other => includesParagraphs(other.text, text))
+  })
 }
 
-/** Keeps the stored text, unless it or the text in the file is a note from the TBR. The note then comes first. */
+/** Keeps the stored text, unless it or the text in the file is a note from the TBR. The first note then comes first. */
 function completeImportedText(
   storedText: string, { review, wasOnTbr }: ReviewedReading, earlierReviews: ImportedReview[],
 ): string {
-  const textInFile = joinNote(review.note, review.text)
-  if (!storedText) return textInFile
-  const isStoredNote = wasOnTbr || [review, ...earlierReviews].some(({ note }) => note === storedText)
-  if (isStoredNote) return review.text ? joinNote(storedText, textInFile) : storedText
-  return joinNote(review.note, storedText)
+  if (!storedText) return joinNote(review.note, review.text)
+  const isNote = wasOnTbr || [review, ...earlierReviews].some(({ note }) => note === storedText)
+  if (isNote) return joinNote(storedText, review.text)
+  const hasNote = earlierReviews.some(({ note }) => note && includesWords(storedText, note))
+  return hasNote ? storedText : joinNote(review.note, storedText)
 }
 
 /** Puts a note before the text of a review, unless one of them already contains the other. */
 function joinNote(note: string, text: string): string {
   if (!note || !text) return note || text
   if (includesParagraphs(note, text)) return note
-  if (wordsOf(text).includes(wordsOf(note))) return text
+  if (includesWords(text, note)) return text
   return [...`${note}\n\n${text}`].slice(0, maxReviewLength).join('')
 }
 
@@ -107,5 +112,8 @@ function joinNote(note: string, text: string): string {
 export const includesParagraphs = (text: string, paragraphs: string) =>
   paragraphs !== '' && `\n\n${text}\n\n`.includes(`\n\n${paragraphs}\n\n`)
 
-/** Returns the words of a text between single spaces, so that " ok " isn't found in " book ". */
-const wordsOf = (text: string) => ` ${text.split(/[\s\p{P}]+/u).filter(Boolean).join(' ')} `
+/** Whether a text includes the words of another one, even if line breaks or punctuation differ. */
+const includesWords = (text: string, words: string) => wordsOf(text).includes(wordsOf(words))
+
+/** Returns the words and smileys of a text between single spaces, so that " ok " isn't found in " book ". */
+const wordsOf = (text: string) => ` ${text.match(/[^\s\p{P}]+|(?<!\S)\p{P}+(?!\S)/gu)?.join(' ') ?? ''} `

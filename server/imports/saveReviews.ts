@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { rows, sqlArray, type Db } from '../db'
-import { importJobs, reviews, type ImportedRow } from '../db/schema'
+import { importJobs, reviews, userBooks, type ImportedRow } from '../db/schema'
 import { instant } from '../records/jsonObject'
 import {
   completeReview, includesParagraphs, reviewOfRow, type EarlierReview, type ReviewedReading, type StoredReview,
@@ -55,12 +55,13 @@ function findReviewToComplete(reviewsOfWork: StoredReview[], { id, review }: Rev
 
 const emptyReview = ({ id, workId }: ReviewedReading): StoredReview => ({
   id, workId, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', imported: true,
-  updatedAt: now().toISOString(),
+  readingAddedAt: null, postedAt: now().toISOString(),
 })
 
 const loadStoredReviews = (tx: Db, reader: Id, workIds: Id[]) => rows<StoredReview>(tx, sql`
   select user_book_id as id, work_id as "workId", text, spoiler, moods, pace, driven_by as "drivenBy", visibility,
-    reviews.imported, ${instant(reviews.updatedAt)} as "updatedAt"
+    reviews.imported, case when not user_books.imported then ${instant(userBooks.createdAt)} end as "readingAddedAt",
+    ${instant(reviews.updatedAt)} as "postedAt"
   from reviews join user_books on user_books.id = user_book_id
   where user_id = ${reader} and work_id = any(${sqlArray(workIds, 'uuid')})
   order by reread_index`)
@@ -80,7 +81,8 @@ async function loadEarlierReviews(tx: Db, reader: Id, jobId: Id, workIds: Id[]):
 async function writeReviews(tx: Db, changedReviews: StoredReview[]) {
   if (!changedReviews.length) return
   const moment = sql`${now().toISOString()}::timestamptz`
-  // Two rows of a file may complete the same review, so `distinct` keeps one of them.
+  // Two rows of a file may complete the same review, so `distinct` keeps one of them. The time of a stored review
+  // doesn't change, since it shows which imports came before the reader posted the review.
   await tx.execute(sql`
     insert into reviews
       (user_book_id, text, spoiler, moods, pace, driven_by, visibility, imported, created_at, updated_at)
@@ -89,6 +91,5 @@ async function writeReviews(tx: Db, changedReviews: StoredReview[]) {
     from json_to_recordset(${JSON.stringify(changedReviews)}::json) as changed_review
       (id uuid, text text, spoiler bool, moods text[], pace text, "drivenBy" text, visibility text)
     on conflict (user_book_id) do update set text = excluded.text, spoiler = excluded.spoiler, moods = excluded.moods,
-      pace = excluded.pace, driven_by = excluded.driven_by, visibility = excluded.visibility,
-      updated_at = excluded.updated_at`)
+      pace = excluded.pace, driven_by = excluded.driven_by, visibility = excluded.visibility`)
 }
