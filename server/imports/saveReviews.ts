@@ -49,8 +49,8 @@ export async function saveReviews(tx: Db, reader: Id, jobId: Id, readings: Revie
 /** Returns the review of the reading, or of another one that already has this text, since no text is added twice. */
 function findReviewToComplete(reviewsOfWork: StoredReview[], { id, review }: ReviewedReading) {
   const ownReview = reviewsOfWork.find(stored => stored.id === id)
-  const reviewsWithSameText = reviewsOfWork.filter(({ text }) => includesParagraphs(text, review.text || review.note))
-  return reviewsWithSameText.find(stored => stored === ownReview) ?? reviewsWithSameText[0] ?? ownReview
+  const hasSameText = ({ text }: StoredReview) => includesParagraphs(text, review.text || review.note)
+  return ownReview && hasSameText(ownReview) ? ownReview : reviewsOfWork.find(hasSameText) ?? ownReview
 }
 
 const emptyReview = ({ id, workId }: ReviewedReading): StoredReview => ({
