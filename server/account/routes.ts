@@ -1,5 +1,4 @@
 import { eq, sql } from 'drizzle-orm'
-import { deviceLocale } from '@contract/deviceLocale'
 import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
 import { runInBackground } from '../background'
@@ -55,11 +54,10 @@ account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }
 account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, reader, body }) =>
   changeSettings(db, reader, body))
 
-account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body, http }) => {
-  const languages = http.req.header('Accept-Language')?.split(',') ?? []
+account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body }) => {
   // The database may not know the time zone. Fail now, or later queries would fail for the reader and their friends.
   await db.execute(sql`select 'epoch'::timestamptz at time zone ${body.timeZone}`)
-  await db.update(users).set({ ...body, deviceLocale: deviceLocale(languages) ?? null }).where(eq(users.id, reader.id))
+  await db.update(users).set(body).where(eq(users.id, reader.id))
 })
 
 account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: 2 * megabyte }, ({ db, reader, body }) =>

@@ -42,6 +42,18 @@ it('shows a title in the reader’s language, else in English, but keeps the tit
   expect(await addToLibrary(polish, 'Sto lat samotności')).toBe('Sto lat samotności')
 })
 
+it('shows titles in the language of the requesting device until the reader chooses one', async () => {
+  const ada = await server.reader('ada')
+  const titleOn = async (device: string) => {
+    const response = await ada.send('GET', `/books/${solitudeId}`, undefined, { 'Accept-Language': device })
+    return (await response.json() as BookDetail).title
+  }
+  const [phone, laptop] = ['sv,de-AT;q=0.9,en;q=0.8', 'en-GB,en;q=0.9']
+  expect([await titleOn(phone), await titleOn(laptop), await titleOn(phone)]).toEqual([titles.de, titles.en, titles.de])
+  await ada.patch('/me/settings', { locale: 'es' })
+  expect(await titleOn(laptop)).toBe(titles.es)
+})
+
 it.each([
   ['HUNDERT JAHRE EINSAMKEIT', titles.de],
   ['Hundert Jahre Einsamkeit: Roman', titles.de],

@@ -1,12 +1,14 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import type { Context } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import { deviceLocale } from '@contract/deviceLocale'
+import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { ago, dayMs, minuteMs, now } from '../clock'
 import type { Config } from '../config'
 import { firstRow, type Db } from '../db'
-import { sessions } from '../db/schema'
+import { sessions, users } from '../db/schema'
 
 /** The signed-in reader who sent a request. */
 export interface Reader {
@@ -34,16 +36,25 @@ function findToken(http: Context): string | undefined {
 export async function findReader(db: Db, http: Context): Promise<Reader | null> {
   const token = findToken(http)
   if (!token) return null
-  const session = await firstRow<Reader & { needsUpdate: boolean }>(db, sql`
-    select users.id, sessions.id as "sessionId", time_zone as "timeZone",
+  const session = await firstRow<Reader & { needsUpdate: boolean, storedLocale: Locale | null }>(db, sql`
+    select users.id, sessions.id as "sessionId", time_zone as "timeZone", device_locale as "storedLocale",
       last_seen_at < ${ago(minuteMs).toISOString()} as "needsUpdate"
     from sessions join users on users.id = user_id
     where token_hash = ${hashToken(token)} and last_seen_at > ${ago(loginSessionMs).toISOString()}
       and blocked_at is null and erasure_at is null`)
   if (!session) return null
-  const { needsUpdate, ...reader } = session
+  const { needsUpdate, storedLocale, ...reader } = session
   if (needsUpdate) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`sessions.id = ${reader.sessionId}`)
+  await storeDeviceLocale(db, http, reader.id, storedLocale)
   return reader
+}
+
+/** Stores the language of the requesting device, in which it gets titles unless the reader has chosen one. */
+async function storeDeviceLocale(db: Db, http: Context, readerId: Id, storedLocale: Locale | null) {
+  const languages = http.req.header('Accept-Language')
+  if (languages === undefined) return
+  const locale = deviceLocale(languages.split(',')) ?? null
+  if (locale !== storedLocale) await db.update(users).set({ deviceLocale: locale }).where(eq(users.id, readerId))
 }
 
 /** Starts a sign-in session. Phone apps receive the token; browsers get a cookie that scripts can't read. */
