@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
-import type { FindFriends, Friend, GroupRead, PersonMatch, PersonProfile, SocialOverview } from '@contract/records'
+import type { FindFriends, Friend, GroupRead, PersonMatch, PersonProfile, SocialOverview, UserBook } from '@contract/records'
 import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
@@ -108,6 +108,30 @@ test('replaces an open recommendation of the same book, and hides dismissed ones
   for (const [change, code] of [
     [{ to: [] }, 'invalid_recipients'], [{ message: 'x'.repeat(501) }, 'too_long'],
   ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...recommendation, ...change })).toBe(code)
+})
+
+test('hides a recommendation once its sender and receiver read the book together', async () => {
+  await befriend(server.db, ada, bo)
+  const bookId = await addWork(server.db, 'Emma')
+  const recommend = () => ada.post('/social/recommendations', { bookId, to: [bo.id], message: '', suggestBuddy: true })
+  const isShown = async () => (await loadOverview(bo)).recommendations.length > 0
+  await recommend()
+  setClock(`${today}T13:00:00Z`)
+  const { id } = await ada.post<Created>('/social/buddy-reads', {
+    bookId, friendIds: [bo.id], startsOn: today, today,
+    chapterCount: 9, paceEnabled: true, lockChapters: false, chaptersPerWeek: 3,
+  })
+  expect(await isShown(), 'the receiver is only invited').toBe(true)
+  await bo.post(`/social/reads/${id}/accept?today=${today}`)
+  expect(await isShown()).toBe(false)
+
+  const [book] = await ada.get<UserBook[]>('/library')
+  await ada.patch(`/library/${book?.id}`, { status: 'read', localDate: today })
+  await ada.post(`/social/reads/${id}/decline`)
+  expect(await isShown(), 'the sender has left after finishing the book').toBe(false)
+  setClock(`${today}T14:00:00Z`)
+  await recommend()
+  expect(await isShown(), 'the recommendation is newer than the buddy read').toBe(true)
 })
 
 test('a block hides two readers from each other, but ends only the buddy reads that have no other members', async () => {

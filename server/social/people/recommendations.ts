@@ -13,7 +13,19 @@ import { seesPerson } from '../../visibility'
 import { notifyReaders } from '../updates'
 import { requireFriends } from './friends'
 
-/** Recommendations that the reader hasn't dismissed, as a JSON list with the newest first. */
+/**
+ * Whether the receiver of a recommendation has joined a newer shared read of the book of which the sender is a member.
+ * People who have left it only count if they had finished the book.
+ */
+const isReadTogether = sql`exists (
+  select from group_reads
+    join read_members receiver on receiver.read_id = group_reads.id and receiver.user_id = recommendations.to_id
+    join read_members sender on sender.read_id = group_reads.id and sender.user_id = recommendations.from_id
+  where group_reads.work_id = recommendations.work_id and group_reads.created_at > recommendations.created_at
+    and (receiver.status = 'joined' or receiver.finished_on is not null)
+    and (sender.status <> 'left' or sender.finished_on is not null))`
+
+/** Recommendations that the reader has neither dismissed nor followed, as a JSON list with the newest first. */
 export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
   select coalesce(json_agg(${jsonObject<Recommendation>({
     id: recommendations.id,
@@ -23,7 +35,8 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
     suggestBuddy: recommendations.suggestBuddy,
   })} order by recommendations.created_at desc, recommendations.id), '[]')
   from recommendations join users on users.id = recommendations.from_id
-  where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${seesPerson(reader, users.id)})`
+  where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${seesPerson(reader, users.id)}
+    and not ${isReadTogether})`
 
 /** Recommends a book to friends, replacing open recommendations of it. If one isn't a friend, nobody gets it. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
