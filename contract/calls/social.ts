@@ -25,7 +25,7 @@ export interface SocialCalls {
   'POST /social/recommendations': { body: In<typeof schemas.recommendation>, answer: void }
   'POST /social/recommendations/:id/dismiss': { answer: void }
 
-  'POST /social/buddy-reads': { body: In<typeof schemas.buddyRead>, answer: { id: records.Id } }
+  'POST /social/buddy-reads': { body: In<typeof schemas.buddyRead>, answer: records.StartedBuddyRead }
   'GET /social/reads/:id': { query: In<typeof withToday>, answer: records.GroupRead }
   'PATCH /social/reads/:id': { body: In<typeof schemas.pace>, answer: void }
   'POST /social/reads/:id/accept': { query: In<typeof withToday>, answer: void }

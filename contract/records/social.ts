@@ -61,6 +61,12 @@ export interface Invitation {
   from: Person
 }
 
+export interface StartedBuddyRead {
+  id: Id
+  /** Whether the reader has joined the same read of a friend instead, so that the friend's plan applies. */
+  startedByFriend: boolean
+}
+
 export interface Recommendation {
   id: Id
   from: Person

@@ -64,7 +64,7 @@ social.reader('PATCH /social/reads/:id', { body: input.pace }, ({ db, reader, pa
   changePace(db, reader.id, params.id, body))
 
 social.reader('POST /social/reads/:id/accept', { query: onToday }, ({ db, reader, params, query }) =>
-  acceptReadInvitation(db, reader.id, params.id, query.today))
+  db.transaction(tx => acceptReadInvitation(tx, reader.id, params.id, query.today)))
 
 social.reader('POST /social/reads/:id/decline', {}, ({ db, reader, params }) =>
   db.transaction(tx => leaveSharedRead(tx, reader.id, params.id)))

@@ -1,15 +1,14 @@
 import { and, eq, sql } from 'drizzle-orm'
-import type { Created } from '@contract/errors'
-import type { Id } from '@contract/records'
+import type { Id, StartedBuddyRead } from '@contract/records'
 import type { BuddyReadInput, PaceInput } from '@contract/requests/social'
 import { requireWork } from '../../books/works'
-import { firstRow, sqlArray, type Db } from '../../db'
+import { sqlArray, type Db } from '../../db'
 import { groupReads, readMembers } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
-import { lockLibraries } from '../../library/readings'
 import { requireFriends } from '../people/friends'
 import { notifyReaders, notifySharedRead } from '../updates'
-import { inviteToSharedRead, joinSharedRead, lockSharedRead } from './joining'
+import { acceptReadInvitation, inviteToSharedRead, joinSharedRead, lockSharedRead } from './joining'
+import { findMember, isReadingOrFinished, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 
 type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 
@@ -20,33 +19,47 @@ export async function insertSharedRead(tx: Db, sharedRead: NewRead, today: strin
   return requireFound(newRead)
 }
 
-export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<Created> {
+/** Starts a buddy read and invites friends to it. If one of them has already started it, the reader joins theirs. */
+export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<StartedBuddyRead> {
   const { bookId, friendIds, today, ...plan } = input
   return db.transaction(async tx => {
-    await lockLibraries(tx, [reader])
+    // Without this lock, two friends who invite each other at the same moment would each start a read.
+    await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo buddy reads'), hashtext(${bookId}))`)
     await requireFriends(tx, reader, friendIds)
     const existingRead = await findExistingRead(tx, reader, input)
-    if (existingRead) return existingRead
+    if (existingRead) {
+      await acceptReadInvitation(tx, reader, existingRead.id, today)
+      return { id: existingRead.id, startedByFriend: !isOwner(existingRead, reader) }
+    }
     const sharedRead = await insertSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
     await joinSharedRead(tx, reader, sharedRead, today, 'owner')
     await inviteToSharedRead(tx, sharedRead.id, friendIds, reader)
     await notifyReaders(tx, [reader, ...friendIds])
-    return { id: sharedRead.id }
+    return { id: sharedRead.id, startedByFriend: false }
   })
 }
 
-/** Finds the read that an earlier, identical request started, after a double tap or a lost response. */
-function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) {
+/**
+ * Finds a read of the same book with the same members: a running one that a friend has started, or one that an earlier,
+ * identical request of the reader started, after a double tap or a lost response.
+ */
+async function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) {
   const hasSameMembers = sql`
     array(select user_id from read_members where read_id = group_reads.id and status <> 'left' order by user_id)
       = array(select unnest(${sqlArray([reader, ...friendIds], 'uuid')}) order by 1)`
-  const isOwnRead = sql`
-    exists (select from read_members where read_id = group_reads.id and user_id = ${reader} and role = 'owner')`
-  return firstRow<Created>(tx, sql`
-    select id from group_reads
-    where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null
-      and ${hasSameMembers} and ${isOwnRead}
-    limit 1`)
+  const sharedReads = await loadSharedReads(tx, reader, sql`
+    group_reads.kind = 'buddy' and group_reads.work_id = ${bookId} and group_reads.ended_at is null and ${hasSameMembers}`)
+  return sharedReads.find(sharedRead =>
+    isOwner(sharedRead, reader) ? sharedRead.startsOn === startsOn : isRunningForAll(sharedRead))
+}
+
+const isOwner = (sharedRead: SharedRead, reader: Id) => findMember(sharedRead, reader)?.role === 'owner'
+
+/** Whether nobody has left or given up, and somebody has yet to finish. Otherwise, friends may start the book again. */
+function isRunningForAll({ members }: SharedRead): boolean {
+  const isInvitedOrReading = (member: Member) =>
+    member.status === 'invited' || (member.status === 'joined' && isReadingOrFinished(member))
+  return members.every(isInvitedOrReading) && members.some(({ finished }) => !finished)
 }
 
 /** Any member can change the pace for all. In a club, only the number of chapters per week can change. */

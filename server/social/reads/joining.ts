@@ -57,18 +57,16 @@ export function invitationRows(people: readonly Id[], invitedBy: Id) {
 }
 
 /** Accepts an invitation to a shared read. Members of a club can join its current book without an invitation. */
-export function acceptReadInvitation(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
-  return db.transaction(async tx => {
-    const sharedRead = requireFound(await lockSharedRead(tx, readId))
-    const [member] = await tx.select({ status: readMembers.status }).from(readMembers)
-      .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
-    if (member?.status === 'joined') return
-    const hasJoinedClub = sharedRead.clubId !== null && await acceptClubInvitation(tx, reader, sharedRead.clubId)
-    const mayJoin = hasJoinedClub || member?.status === 'invited'
-    if (sharedRead.endedAt || !mayJoin) throw new ApiError('not_found')
-    await joinSharedRead(tx, reader, sharedRead, today)
-    await notifySharedRead(tx, readId)
-  })
+export async function acceptReadInvitation(tx: Db, reader: Id, readId: Id, today: Day) {
+  const sharedRead = requireFound(await lockSharedRead(tx, readId))
+  const [member] = await tx.select({ status: readMembers.status }).from(readMembers)
+    .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
+  if (member?.status === 'joined') return
+  const hasJoinedClub = sharedRead.clubId !== null && await acceptClubInvitation(tx, reader, sharedRead.clubId)
+  const mayJoin = hasJoinedClub || member?.status === 'invited'
+  if (sharedRead.endedAt || !mayJoin) throw new ApiError('not_found')
+  await joinSharedRead(tx, reader, sharedRead, today)
+  await notifySharedRead(tx, readId)
 }
 
 /** Accepts the invitation to a club if there is one, and returns whether the reader is a member now. */

@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Created } from '@contract/errors'
-import type { ChatMessage, GroupRead, ReadShare, SocialOverview, UserBook, YearTogether } from '@contract/records'
+import type {
+  ChatMessage, GroupRead, ReadShare, SocialOverview, StartedBuddyRead, UserBook, YearTogether,
+} from '@contract/records'
 import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
@@ -398,4 +400,42 @@ test('starts a buddy read once if the request is repeated', async () => {
   expect(second).toEqual(first)
   expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
   expect(await ada.post('/social/buddy-reads', { ...body, friendIds: [cy.id] })).not.toEqual(first)
+})
+
+describe('starting a buddy read that a friend has already started', () => {
+  const start = (reader: TestReader, friends: TestReader[], startsOn = '2025-03-03') =>
+    reader.post<StartedBuddyRead>('/social/buddy-reads', { ...plan, bookId, startsOn, friendIds: friends.map(({ id }) => id) })
+
+  it('joins the friend\'s read if both press the button at the same time', async () => {
+    const startBoth = () => Promise.all([start(ada, [bo], '2025-03-17'), start(bo, [ada], '2025-03-10')])
+    const [first, second] = await startBoth()
+    expect(second.id).toBe(first.id)
+    expect(second.startedByFriend).toBe(!first.startedByFriend)
+    for (const reader of [ada, bo]) {
+      expect(await loadOverview(reader)).toMatchObject({ invitations: [], reads: [{ id: first.id }] })
+    }
+    expect(await startBoth(), 'repeated requests have the same responses').toEqual([first, second])
+  })
+
+  it('joins the friend\'s read only if the members are the same', async () => {
+    await befriend(server.db, bo, cy)
+    const { id } = await start(ada, [bo, cy])
+    await bo.post(`/social/reads/${id}/accept?today=2025-03-03`)
+    expect((await start(cy, [ada])).id).not.toBe(id)
+    expect(await start(cy, [bo, ada])).toEqual({ id, startedByFriend: true })
+  })
+
+  it.each<[string, (path: string) => Promise<unknown>]>([
+    ['all members have finished the first one', () => Promise.all([ada, bo].map(reader => finish(reader, '2025-03-03')))],
+    ['a member of the first one has given up the book', async () => {
+      const [book] = await ada.get<UserBook[]>('/library')
+      setClock('2025-03-03T13:00:00Z')
+      await ada.patch(`/library/${book?.id}`, { status: 'dnf', localDate: '2025-03-03' })
+    }],
+    ['a member has left the first one', path => ada.post(`${path}/decline`)],
+  ])('starts another read if %s', async (_, stopReading) => {
+    const path = await readTogether()
+    await stopReading(path)
+    expect(await start(bo, [ada])).toMatchObject({ startedByFriend: false })
+  })
 })

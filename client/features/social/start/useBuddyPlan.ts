@@ -52,8 +52,9 @@ export function useBuddyPlan() {
     chaptersPerWeek: chaptersPerWeek.value,
     lockChapters: lockChapters.value,
     today: dayKey(),
-  }), ({ id }) => {
-    ui.toast('social.g5.invited', 'info', { names: chosenNames.value })
+  }), ({ id, startedByFriend }) => {
+    if (startedByFriend) ui.toast('social.g5.alreadyPlanned', 'info')
+    else ui.toast('social.g5.invited', 'info', { names: chosenNames.value })
     return router.replace(`/buddy/read/${id}`)
   })
 
