@@ -6,7 +6,7 @@ import type { Status } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
 import { fakeServer } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged } from '../events'
+import { bookRemoved, booksImported, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { defaultShelfSettings, useShelfStore } from '.'
 
@@ -208,6 +208,22 @@ test('updates the number of books on each shelf when another device changes a st
   server.rules['GET /library/a'] = book('a', null, 'read')
   await useLibraryStore().get('a', true)
   expect(shelf.counts).toEqual(counts)
+})
+
+test('reloads all shelves after an import, and keeps their books until then', async () => {
+  const { server, shelf } = await openShelf()
+  const counts = { tbr: 4, mine: 1, beach: 1 }
+  delete server.rules['GET /shelf/books?tab=tbr']
+  delete server.rules['GET /shelf/books?tab=mine']
+  server.rules['GET /shelves'] = [{ id: 'mine', name: 'Mine', count: 1 }, { id: 'beach', name: 'Beach', count: 1 }]
+  await booksImported.trigger()
+  const shown = () => ['tbr', 'mine'].map(key => shelf.tabs[key]?.map(({ id }) => id).join(''))
+  expect(shown()).toEqual(['abc', 'b'])
+
+  server.call('GET /shelf/books?tab=mine').dropConnection()
+  server.call('GET /shelf/books?tab=tbr').answer({ items: ['a', 'b', 'c', 'd'].map(id => book(id, null)), counts })
+  await flushPromises()
+  expect([shown(), shelf.custom.map(({ name }) => name)]).toEqual([['abcd', 'b'], ['Mine', 'Beach']])
 })
 
 test('removes a shelf that was deleted on another device', async () => {

@@ -43,7 +43,10 @@ export function useShelves() {
   let arrangements = new OptimisticSequencer<Record<string, ShelfSlots>>()
   const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
-  booksImported.on(() => { slots.value = {} })
+  booksImported.on(() => {
+    for (const key of Object.keys(slots.value)) fetchTab(key).catch(ignoreApiError)
+    loadCustom().catch(ignoreApiError) // The import may have created shelves.
+  })
 
   function clearShelves() {
     slots.value = {}
