@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { CustomShelf, ShelfLayout, ShelfPrivacy, ShelfTabBooks } from '@contract/records'
+import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
@@ -70,6 +71,19 @@ describe('placing a book', () => {
     const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: toLayout('AB') })
     expect((await loadTab(id)).items.map(({ position }) => position)).toEqual([null, null])
     expect(await moveToSlot('B', 0)).toBe('BA--C')
+  })
+
+  test('puts books that were never moved into the slots in which the client shows them', async () => {
+    const moveAndCompare = async (name: string, slot: number) => {
+      const shownLayout = manualSlotOrder((await loadTab('read')).items)
+      const newLayout = swapIntoSlot(shownLayout, ids.get(name) ?? '', slot).map(book => book?.id ?? null)
+      expect(await moveToSlot(name, slot)).toBe(toText(newLayout))
+    }
+    await moveAndCompare('A', 4)
+    for (const [name, day] of [['D', '2025-03-03'], ['E', '2025-03-01'], ['F', '2025-03-02']] as const) {
+      ids.set(name, await addBookTitled(name, { createdAt: new Date(day) }))
+    }
+    await moveAndCompare('E', 1)
   })
 
   test('rejects a book from another tab, and a layout that contains a book twice', async () => {

@@ -43,9 +43,11 @@ test('undoing the first move restores the earlier manual order and the chosen so
   server.call('PUT /shelf/place').answer({ layout: ['mid', 'new', 'old'] })
   await flushPromises()
 
+  const movedBooks = [book('old', 2, '2026-01-01'), book('mid', 0, '2026-01-02'), book('new', 1, '2026-01-03')]
+  server.rules['GET /shelf/books?tab=read'] = shelfOf(...movedBooks)
   useUiStore().toasts.at(-1)?.action?.run()
-  expect([shown(), shelf.current.sort]).toEqual(['new mid old', 'date'])
   await flushPromises()
+  expect([shown(), shelf.current.sort]).toEqual(['new mid old', 'date'])
   expect(server.call('PUT /shelf/place').body).toMatchObject({ userBookId: 'new', slot: 2, layout: ['old', 'mid', 'new'] })
   server.call('PUT /shelf/place').answer({ layout: ['old', 'mid', 'new'] })
   await flushPromises()
@@ -61,11 +63,33 @@ test('undoing the first move restores the earlier manual order and the chosen so
   expect([shown(), moveStatus.value], 'order and message after a failed move').toEqual(['new mid old', ''])
 })
 
-test('undoing a move keeps the moves of another device', async () => {
+test('undoing the first move keeps a later move of another device', async () => {
+  const server = fakeServer({
+    'GET /shelf/settings': defaultShelfSettings,
+    'GET /shelf/books?tab=read': shelfOf(book('old', 0, '2026-01-01'), book('new', 1, '2026-01-02')),
+  })
+  const shelf = useShelfStore()
+  await shelf.loadTab('read')
+  const tab = ref('read')
+  const shelfCases = useShelfCases(tab, ref('all'))
+  usePlacing(tab, shelfCases, ref(0)).moveOneStep(shelfCases.all.value[1] as UserBook, 'right')
+  await flushPromises()
+  server.call('PUT /shelf/place').answer({ layout: ['old', 'new'] })
+  await flushPromises()
+
+  server.rules['GET /shelf/books?tab=read'] = shelfOf(book('old', 4, '2026-01-01'), book('new', 1, '2026-01-02'))
+  useUiStore().toasts.at(-1)?.action?.run()
+  await flushPromises()
+  server.call('PATCH /shelf/settings').answer(defaultShelfSettings)
+  await flushPromises()
+  expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([4, 1])
+})
+
+test('a move and its undo keep the moves of another device', async () => {
   const server = fakeServer({
     'GET /shelf/settings': { ...defaultShelfSettings, sort: 'manual' },
     'GET /shelf/books?tab=read':
-      shelfOf(book('a', 0, '2026-01-01'), book('b', 1, '2026-01-02'), book('c', 2, '2026-01-03')),
+      shelfOf(book('a', 0, '2026-01-01'), book('b', 1, '2026-01-02'), book('never moved', null, '2026-01-03')),
   })
   const shelf = useShelfStore()
   await Promise.all([shelf.loadSettings(), shelf.loadTab('read')])
@@ -73,13 +97,15 @@ test('undoing a move keeps the moves of another device', async () => {
   const shelfCases = useShelfCases(tab, ref('all'))
   usePlacing(tab, shelfCases, ref(0)).moveOneStep(shelfCases.all.value[0] as UserBook, 'right')
   await flushPromises()
-  server.call('PUT /shelf/place').answer({ layout: ['b', 'a', null, null, 'c'] })
+  // Without a layout, the server moves only this book.
+  expect(server.call('PUT /shelf/place').body).toEqual({ tab: 'read', userBookId: 'a', slot: 1 })
+  server.call('PUT /shelf/place').answer({ layout: ['b', 'a', 'never moved'] })
   await flushPromises()
 
   useUiStore().toasts.at(-1)?.action?.run()
   await flushPromises()
   expect(server.call('PUT /shelf/place').body).toEqual({ tab: 'read', userBookId: 'a', slot: 0 })
-  expect(shelf.tabs.read?.map(({ id, position }) => `${id}${position}`)).toEqual(['a0', 'b1', 'c4'])
+  expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
 })
 
 test('a shelf that fails to load doesn\'t affect the others', async () => {

@@ -20,7 +20,6 @@ interface Move {
 }
 
 const indexIn = (layout: Layout, id: Id) => layout.findIndex(book => book?.id === id)
-const isSaved = (layout: Layout) => layout.every((book, index) => !book || book.position === index)
 const isSameLayout = (one: Layout, other: Layout) =>
   one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
@@ -72,7 +71,7 @@ export function usePlacing(
     const { sort } = current.value
     const switchesToManual = sort !== 'manual'
     const earlierOrder = switchesToManual ? earlierManualOrder() : null
-    const layoutToSaveFirst = switchesToManual || !isSaved(before) ? before : undefined
+    const layoutToSaveFirst = switchesToManual ? before : undefined
 
     const move: Move = { tab: tab.value, id, before, after }
     const isMoved = await saveMove(() => shelf.place(move.tab, id, target, after, layoutToSaveFirst))
@@ -93,22 +92,24 @@ export function usePlacing(
   }
 
   const savedLayout = ({ tab }: Move) => manualSlotOrder(shelf.tabs[tab] ?? [])
-  const restoreLayout = ({ tab, id }: Move, layout: Layout) => shelf.place(tab, id, indexIn(layout, id), layout, layout)
 
-  /** Restores the layout. If another device has changed it meanwhile, only this book is moved back. */
+  /** Moves only this book back, since another device may have moved others. */
   function undoMove(move: Move) {
-    const { tab, id, before, after } = move
-    const currentLayout = savedLayout(move)
-    if (isSameLayout(currentLayout, after)) return restoreLayout(move, before)
+    const { tab, id, before } = move
     const formerIndex = indexIn(before, id)
-    return shelf.place(tab, id, formerIndex, swapIntoSlot(currentLayout, id, formerIndex))
+    return shelf.place(tab, id, formerIndex, swapIntoSlot(savedLayout(move), id, formerIndex))
   }
 
   /** Restores the sorting. Also restores the earlier manual order if no book has been moved since the switch. */
   async function undoSwitchToManual(move: Move, sort: ShelfSort, earlierOrder: Layout | null) {
-    const isUnchanged = isSameLayout(savedLayout(move), move.after)
+    const { tab, id, after } = move
     dismissUndo()
-    const requests = [earlierOrder && isUnchanged && restoreLayout(move, earlierOrder), shelf.patchSettings({ sort })]
+    if (earlierOrder) await shelf.loadTab(tab) // Another device may have moved a book.
+    const restoresOrder = earlierOrder && isSameLayout(savedLayout(move), after)
+    const requests = [
+      restoresOrder && shelf.place(tab, id, indexIn(earlierOrder, id), earlierOrder, earlierOrder),
+      shelf.patchSettings({ sort }),
+    ]
     // Wait for both responses even if one of the requests fails.
     await Promise.allSettled(requests)
     await Promise.all(requests)
