@@ -140,6 +140,16 @@ test.each([
   expect(today).toMatchObject({ minutes: progress.minutes, minutesLeft: 20 - progress.minutes })
 })
 
+test.each([
+  ['was typed before the pause', 'paused', { at: '2025-03-10T19:00:00Z' }],
+  ['is sent as soon as it is typed', 'reading', {}],
+])('a paused book whose progress %s is then %s', async (_, status, time) => {
+  const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200 })
+  await ada.patch(`/library/${id}`, { localDate, status: 'paused' })
+  const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, { page: 60, minutes: 5, localDate, ...time })
+  expect(userBook).toMatchObject({ status, progressPage: 60 })
+})
+
 test('starting a reread twice adds one reading and keeps the finished one', async () => {
   const id = await addBook(server.db, ada, {
     status: 'read', finishedOn: '2024-05-05', rating: 4, private: true, format: 'audio', coverColor: '#112233',

@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull, max, ne, sql } from 'drizzle-orm'
+import { and, desc, eq, isNotNull, lt, max, ne, or, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import type { Db } from '../db'
@@ -53,8 +53,13 @@ async function compareWithOtherEntries(
 
 /** The columns that move a book to the latest position in its log. */
 export async function latestPositionChange(tx: Db, reading: Reading): Promise<ReadingChange> {
+  const { status, gaveUpAt } = reading
+  // Sessions that began after the reader gave the book up don't move it.
+  const movesBook = status === 'dnf' && gaveUpAt
+    ? or(eq(readingLog.timed, false), lt(readingLog.at, gaveUpAt))
+    : undefined
   const [latest] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
-    .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt)))
+    .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt), movesBook))
     .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(1)
   return latest ? positionChange(reading, latest) : {}
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { eq } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
@@ -6,16 +7,28 @@ import { awardBadges } from '../badges/award'
 import type { ChangeKind } from '../badges/badgeFigures'
 import { todayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
-import { readingLog } from '../db/schema'
+import { readingLog, userBooks } from '../db/schema'
 import type { Reader } from '../http/access'
 import { loadCalendar, awardStamps } from '../streak'
 import { isNewPosition, latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import { statusChange, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading, saveReading, loadUserBook } from './readings'
 
-/** Reading a TBR or paused book changes its status to `reading`. */
-export function statusChangeOnProgress(reading: Reading, today: string): ReadingChange {
-  return reading.status === 'tbr' || reading.status === 'paused' ? statusChange(reading, 'reading', today) : {}
+/**
+ * Reading a TBR or paused book changes its status to `reading`. If a paused book was changed after `readAt`, it stays
+ * paused, because the reader may have paused it only then.
+ */
+export function statusChangeOnProgress(reading: Reading, readAt: Date, today: string): ReadingChange {
+  const resumesBook = reading.status === 'paused' && readAt >= reading.updatedAt
+  return reading.status === 'tbr' || resumesBook ? statusChange(reading, 'reading', today) : {}
+}
+
+/** Saves what a log entry changes in its book. */
+export async function saveReadingProgress(tx: Db, reading: Reading, change: ReadingChange) {
+  await saveReading(tx, reading, change)
+  // The next late entry is compared with `updatedAt`, too, so this one must not make the pause look more recent.
+  const staysPaused = reading.status === 'paused' && !change.status
+  if (staysPaused) await tx.update(userBooks).set({ updatedAt: reading.updatedAt }).where(eq(userBooks.id, reading.id))
 }
 
 /** New log entries of a finished book also affect bingo cards, which have a square for books read at night. */
@@ -73,7 +86,8 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
     if (isRetry) return false
   }
   const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
-  await saveReading(tx, reading, { ...statusChangeOnProgress(reading, day), ...positionColumns, lastReadAt })
+  const statusColumns = statusChangeOnProgress(reading, readAt, day)
+  await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   return true
 }
 

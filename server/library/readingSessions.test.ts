@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
@@ -95,9 +96,31 @@ test('saving a session returns the session, the book and the day with its stamp'
 test.each<[Status, Status, number]>([
   ['tbr', 'reading', 56], ['paused', 'reading', 56], ['read', 'read', 40], ['dnf', 'dnf', 40],
 ])('after a session with a %s book, its status is %s and its page %i', async (before, status, progressPage) => {
+  setClock('2025-03-10T19:00:00Z')
   const userBookId = await newBook(before)
+  setClock('2025-03-11T00:30:00Z')
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 56, userBookId })
   expect(userBook).toMatchObject({ status, progressPage })
+})
+
+test.each<[string, Status, Status, number]>([
+  ['20:00', 'paused', 'paused', 60],
+  ['20:00, 22:00', 'paused', 'reading', 80],
+  ['22:00, 20:00', 'paused', 'reading', 80],
+  ['20:00', 'dnf', 'dnf', 60],
+  ['20:00, 22:00', 'dnf', 'dnf', 60],
+  ['22:00, 20:00', 'dnf', 'dnf', 60],
+])('late sessions from %s leave a book that was marked as %s at 21:00 as %s on page %i', async (times, marked, status, progressPage) => {
+  const userBookId = await newBook()
+  setClock('2025-03-10T21:00:00Z')
+  await ada.patch(`/library/${userBookId}`, { status: marked, localDate: '2025-03-10' })
+  setClock('2025-03-11T00:30:00Z')
+  for (const time of times.split(', ')) {
+    const session = { ...stopped, id: randomUUID(), startedAt: `2025-03-10T${time}:00.000Z`, userBookId }
+    await ada.post('/sessions', session)
+    await ada.post('/sessions', { ...session, endPage: time === '20:00' ? 60 : 80 })
+  }
+  expect(await ada.get(`/library/${userBookId}`)).toMatchObject({ status, progressPage })
 })
 
 test('retrying a save returns the badges of the first save again', async () => {

@@ -11,9 +11,11 @@ import type { Reader } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
-import { changeKindsFor, dayOfReading, laterDate, loadProgressResult, statusChangeOnProgress } from './progress'
+import {
+  changeKindsFor, dayOfReading, laterDate, loadProgressResult, saveReadingProgress, statusChangeOnProgress,
+} from './progress'
 import type { ReadingPosition, Reading } from './readingChanges'
-import { libraryTransaction, requireOwnReading, saveReading } from './readings'
+import { libraryTransaction, requireOwnReading } from './readings'
 
 const maxSessionSeconds = dayMs / 1000
 
@@ -65,9 +67,11 @@ async function saveNewSession(
   const newPosition = { page: endPage === startPage ? null : endPage, percent: endPercent }
   const hasNewPosition = newPosition.page !== null || newPosition.percent !== null
   const positionColumns = hasNewPosition ? await saveSessionPosition(tx, reading, session, newPosition) : {}
-  const lastReadAt = laterDate(reading.lastReadAt, await estimateSessionEnd(tx, session))
+  const sessionEnd = await estimateSessionEnd(tx, session)
+  const lastReadAt = laterDate(reading.lastReadAt, sessionEnd)
   const firstDay = requireFound(daysLatestFirst.at(-1)).localDate
-  await saveReading(tx, reading, { ...statusChangeOnProgress(reading, firstDay), ...positionColumns, lastReadAt })
+  const statusColumns = statusChangeOnProgress(reading, sessionEnd, firstDay)
+  await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
@@ -111,7 +115,7 @@ async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEnt
   const session = requireFound(updatedSession)
   if (!hasNewPage && !hasNewPercent) return session
   const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
-  await saveReading(tx, reading, await saveSessionPosition(tx, reading, session, newPosition))
+  await saveReadingProgress(tx, reading, await saveSessionPosition(tx, reading, session, newPosition))
   await awardStamps(tx, reading.userId, savedSession.day)
   return session
 }
@@ -137,8 +141,9 @@ async function saveSessionPosition(tx: Db, reading: Reading, session: LogEntry, 
   const sessionEnd = await estimateSessionEnd(tx, session)
   const placedAt = await choosePositionTime(tx, reading, session.id, position, sessionEnd)
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
-  // A session doesn't move a DNF book.
-  return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
+  const { status, gaveUpAt } = reading
+  const endedBeforeGivingUp = gaveUpAt !== null && sessionEnd < gaveUpAt
+  return status !== 'dnf' || endedBeforeGivingUp ? latestPositionChange(tx, reading) : {}
 }
 
 function buildSession(session: LogEntry): ReadingSession {
