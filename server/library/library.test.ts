@@ -150,6 +150,17 @@ test.each([
   expect(userBook).toMatchObject({ status, progressPage: 60 })
 })
 
+test.each([
+  ['percentage', { page: 0, percent: 40 }, { page: 200 }, 200],
+  ['page', { page: 100 }, { page: 0, percent: 80 }, 240],
+])('a late %s doesn’t move a book back whose page count is known by now', async (_, late, latest, progressPage) => {
+  const path = `/library/${await addBook(server.db, ada, { status: 'reading' })}`
+  await ada.post(`${path}/progress`, { ...latest, minutes: 0, localDate })
+  await ada.patch(path, { pageCount: 300, localDate })
+  await ada.post(`${path}/progress`, { ...late, minutes: 0, localDate, at: '2025-03-10T19:00:00Z' })
+  expect(await ada.get(path)).toMatchObject({ progressPage })
+})
+
 test('starting a reread twice adds one reading and keeps the finished one', async () => {
   const id = await addBook(server.db, ada, {
     status: 'read', finishedOn: '2024-05-05', rating: 4, private: true, format: 'audio', coverColor: '#112233',

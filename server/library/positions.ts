@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull, lt, max, ne, or, sql } from 'drizzle-orm'
+import { and, desc, eq, isNotNull, lt, max, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import type { Db } from '../db'
@@ -43,7 +43,11 @@ async function compareWithOtherEntries(
   tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
 ) {
   const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
-  const isFurther = sql`(reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float)`
+  // If the page count is known, percentages are compared as pages. Otherwise, this is null, which `greatest` ignores.
+  const pageAt = (percentage: SQL) => sql`round(${percentage} * ${reading.pageTotal}::int / 100)`
+  const otherPage = sql`greatest(reading_log.saved_page, ${pageAt(sql`reading_log.saved_percent`)})`
+  const thisPage = sql`greatest(${page}::int, ${pageAt(sql`${percent}::float`)})`
+  const isFurther = sql`(${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float)`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,

@@ -212,6 +212,15 @@ test('a percentage becomes a page once the page count is known, even if devices 
   expect(await ada.get('/recap?date=2025-03-11&today=2025-03-11')).toMatchObject({ pages: 100 })
 })
 
+test('a page replaces the percentage of a session once the page count is known', async () => {
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  const session = { ...stopped, startPage: 0, endPage: 0, userBookId }
+  await ada.post('/sessions', { ...session, percent: 80 })
+  await ada.patch(`/library/${userBookId}`, { pageCount: 300, localDate: '2025-03-11' })
+  const { userBook } = await ada.post<SessionResult>('/sessions', { ...session, endPage: 100 })
+  expect(userBook).toMatchObject({ progressPage: 100, percent: 33 })
+})
+
 test('refuses to save a session again for another reader or another book', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })

@@ -106,10 +106,12 @@ async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEnt
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const hasNewPage = endPage !== savedSession.savedPage
   const hasNewPercent = endPercent !== null && endPercent !== savedSession.savedPercent
+  // The reader may have entered a percentage before the page count was known, and now corrects it with a page.
+  const replacesPercent = hasNewPage && endPage > 0 && reading.pageTotal !== null
 
   const [updatedSession] = await tx.update(readingLog).set({
     ...(hasNewPage && { startPage, savedPage: endPage }),
-    ...(hasNewPercent && { savedPercent: endPercent }),
+    ...((hasNewPercent || replacesPercent) && { savedPercent: endPercent }),
     savedAs: saveNumber ?? latestSaveNumber,
   }).where(eq(readingLog.id, savedSession.id)).returning()
   const session = requireFound(updatedSession)
