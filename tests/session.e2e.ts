@@ -79,6 +79,16 @@ const cases: [string, SessionCase][] = [
     await enterPage(page, '50')
     await confirmSummary(page)
   }, progressPage: 50 }],
+  ['the summary is reloaded after an entered page was sent late', { end: async page => {
+    await page.context().setOffline(true)
+    await stopSession(page)
+    await enterPage(page, '62')
+    await page.getByRole('button', { name: 'I finished the book' }).click()
+    await page.context().setOffline(false)
+    await expect.poll(() => page.evaluate('Object.keys(localStorage).join()')).not.toContain('unsent')
+    await page.reload()
+    await confirmSummary(page)
+  }, progressPage: 62 }],
   ['loading the reader fails after a reload', { end: async page => {
     await page.route('**/api/me', route => route.abort('internetdisconnected'), { times: 1 })
     await page.reload()

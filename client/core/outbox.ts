@@ -59,8 +59,10 @@ export const findUnsentSession = (readerId: Id, id: Id) =>
   unsentReadings(readerId).filter(isSessionEntry).find(session => session.id === id)
 
 const saveNumberKey = 'ruvo.saves'
+/** The number of saves without an entered position. It is the lowest, so that they never replace an entered one. */
+export const saveNumberWithoutPosition = 0
 
-/** Numbers the saves of all windows, so that the server can tell which save of a session is the newest. */
+/** Numbers the saves of all windows from 1 on, so that the server can tell which save of a session is the newest. */
 export function nextSaveNumber(): number {
   const save = (Number(readStoredText(saveNumberKey)) || 0) + 1
   writeStoredJson(saveNumberKey, save)

@@ -1,8 +1,8 @@
 import { ref, type Ref } from 'vue'
 import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
 import {
-  willBeRetried, storeUnsent, nextSaveNumber, createOutbox, unsentReadings, findUnsentSession,
-  type ProgressEntry, type ReadingEntry,
+  willBeRetried, storeUnsent, nextSaveNumber, saveNumberWithoutPosition, createOutbox, unsentReadings,
+  findUnsentSession, type ProgressEntry, type ReadingEntry,
 } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
@@ -59,12 +59,15 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
 
   /**
    * Saves a stopped session, or changes its end position. If the server can't be reached, the device stores it. Without
-   * `endPage`, an unsent session keeps the position that the reader has already entered.
+   * `endPage`, the session keeps the position that the reader has already entered, even if the server has it.
    */
   function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
-    const position = endPage === undefined ? findUnsentSession(state.readerId, state.sessionId) : { endPage, percent }
-    const record = sessionRecord(state, position?.endPage ?? state.startPage, position?.percent ?? undefined)
-    const result = send(state.readerId, { ...record, save: nextSaveNumber() })
+    const startPosition = { endPage: state.startPage, save: saveNumberWithoutPosition }
+    const position = endPage === undefined
+      ? findUnsentSession(state.readerId, state.sessionId) ?? startPosition
+      : { endPage, percent, save: nextSaveNumber() }
+    const record = sessionRecord(state, position.endPage, position.percent ?? undefined)
+    const result = send(state.readerId, { ...record, save: position.save })
     showUnsentPosition(state.userBookId)
     return result
   }

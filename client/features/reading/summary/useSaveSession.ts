@@ -62,12 +62,12 @@ function useSaveReading(
 ) {
   const library = useLibraryStore()
 
-  async function saveSessionIfChanged(session: StoppedSession) {
-    const endPage = position.page.value
-    const { percent } = position.changedPosition.value
-    const isPageSaved = savedResult.value?.session.endPage === endPage
-    const isPercentSaved = percent === undefined || percent === savedResult.value?.userBook.percent
-    if (!isPageSaved || !isPercentSaved) await library.saveSession(session, endPage, percent)
+  async function saveSession(session: StoppedSession) {
+    const { page, percent } = position.changedPosition.value
+    const hasEnteredPosition = page !== undefined || percent !== undefined
+    // Save an entered position even if it equals the saved one, since a different one may be unsent or newer.
+    if (hasEnteredPosition) await library.saveSession(session, position.page.value, percent)
+    else if (!savedResult.value) await library.saveSession(session)
   }
 
   async function savePosition() {
@@ -83,7 +83,7 @@ function useSaveReading(
     if (!sessionToSave.value || wasConfirmedElsewhere) return savePosition()
     // Store the confirmed minutes, so that a reload of the page suggests them again.
     if (hasConfirmedMinutes) saveSessionState(sessionToSave.value, userBookId)
-    return saveSessionIfChanged(sessionToSave.value)
+    return saveSession(sessionToSave.value)
   }
 }
 

@@ -50,6 +50,24 @@ test('keeps the entered page if the app is closed before the server has received
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
 })
 
+test('replaces an unsent later page if the reader corrects it back to the first page', async () => {
+  const server = fakeServer()
+  const { page, saveAndLoadSummary, saveAndFinishBook, done } = openSummary()
+  void saveAndLoadSummary()
+  const { body, answer } = server.call('POST /sessions')
+  answer({ userBook: { id: 'emma', book: { id: 'w1' } }, today: {}, session: body, newBadges: [] })
+  await flushPromises()
+  page.value = 33
+  void saveAndFinishBook()
+  await flushPromises()
+  server.call('POST /sessions').dropConnection()
+  await flushPromises()
+  page.value = 10
+  void done()
+  await flushPromises()
+  expect(server.call('POST /sessions').body).toMatchObject({ endPage: 10 })
+})
+
 test('saves nothing after a session of less than a second, so that a later position from another device stays', async () => {
   saveSessionState(stopSession(newSessionState(session)), 'emma')
   useLibraryStore().remember({ id: 'emma', progressPage: 250, book: { id: 'w1' } } as UserBook)
