@@ -98,6 +98,8 @@ test('counts an unsent session exactly once', async () => {
   await again
   void library.saveSession(session, 30)
   expect(shown(), 'the end page has changed').toEqual([20, true, 30])
+  void library.saveSession(session, 10)
+  expect(shown(), 'the end page has changed back to the first one').toEqual([20, true, 10])
 })
 
 test('shows no stamp if the minutes for it are reached only by rounding up', async () => {

@@ -14,8 +14,10 @@ function normalizeReading(reading: ReadingEntry) {
     return { ...reading, startedAt: at, endedAt: at, days: [{ localDate, durationS: minutes * 60 }] }
   }
   const hasMoved = reading.endPage !== reading.startPage
-  const endedAt = new Date(endTimeOf(reading)).toISOString()
-  return { ...reading, endedAt, days: splitSessionByDay(reading), page: hasMoved ? reading.endPage : undefined }
+  // The reader may have corrected a later page back to the first one.
+  const hasEnteredPage = Boolean(reading.save) && reading.percent === undefined
+  const page = hasMoved || hasEnteredPage ? reading.endPage : undefined
+  return { ...reading, endedAt: new Date(endTimeOf(reading)).toISOString(), days: splitSessionByDay(reading), page }
 }
 
 /** Returns the book with the position of its latest unsent reading, unless the server has a later one. */
