@@ -1,5 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { routePath } from 'hono/route'
+import { requestingReader } from './account/locale'
 import { account } from './account/routes'
 import { runInBackground } from './background'
 import { badges } from './badges/routes'
@@ -63,7 +64,7 @@ async function handleRequest(services: Services, route: Route, http: Context): P
 
   const params = http.req.param() as Record<string, string>
   requireValidIds(params)
-  const result = await route.handle({
+  const result = await requestingReader.run(reader, async () => route.handle({
     ...services,
     // The types of `open` routes allow null here.
     reader: reader as never,
@@ -72,7 +73,7 @@ async function handleRequest(services: Services, route: Route, http: Context): P
     body: route.body && parseInput(route.body, await readJson(http.req.raw, route.bodyLimit ?? megabyte)),
     address,
     http,
-  })
+  }))
   // The reader's other devices may show what has changed. If notifying them fails, the request has still succeeded.
   if (reader && !isSafeMethod(route.method)) {
     runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))

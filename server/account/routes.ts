@@ -3,7 +3,7 @@ import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
 import { runInBackground } from '../background'
 import { users } from '../db/schema'
-import { clearCookie, renewCookie } from '../http/access'
+import { clearCookie, renewCookie, requestLocale } from '../http/access'
 import { ApiError } from '../http/errors'
 import { enforceRateLimit } from '../http/limits'
 import { megabyte, Routes } from '../http/routes'
@@ -54,10 +54,10 @@ account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }
 account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, reader, body }) =>
   changeSettings(db, reader, body))
 
-account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body }) => {
+account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body, http }) => {
   // The database may not know the time zone. Fail now, or later queries would fail for the reader and their friends.
   await db.execute(sql`select 'epoch'::timestamptz at time zone ${body.timeZone}`)
-  await db.update(users).set(body).where(eq(users.id, reader.id))
+  await db.update(users).set({ ...body, deviceLocale: requestLocale(http) }).where(eq(users.id, reader.id))
 })
 
 account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: 2 * megabyte }, ({ db, reader, body }) =>

@@ -1,7 +1,6 @@
 import { isValidIsbn } from '@contract/isbn'
 import type { Id } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
-import { loadLocale } from '../account/locale'
 import type { Db } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
@@ -73,7 +72,7 @@ async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader
   const isRetry = failedSearches.get(reader.sessionId) === query.q
   const { ids, covers } = await searchOutside(
     { ...context, isAwaited: true, ignoresOutage: isRetry },
-    toCatalogueQuery(query.q), query.limit, await loadLocale(context.db, reader.id))
+    toCatalogueQuery(query.q), query.limit, reader.locale)
   // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
   if (isRetry) failedSearches.delete(reader.sessionId)
   else failedSearches.clear()

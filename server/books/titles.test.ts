@@ -49,9 +49,15 @@ it('shows titles in the language of the requesting device until the reader choos
     return (await response.json() as BookDetail).title
   }
   const [phone, laptop] = ['sv,de-AT;q=0.9,en;q=0.8', 'en-GB,en;q=0.9']
-  expect([await titleOn(phone), await titleOn(laptop), await titleOn(phone)]).toEqual([titles.de, titles.en, titles.de])
+  const simultaneousRequests = [phone, laptop, phone, laptop].map(titleOn)
+  expect(await Promise.all(simultaneousRequests)).toEqual([titles.de, titles.en, titles.de, titles.en])
   await ada.patch('/me/settings', { locale: 'es' })
   expect(await titleOn(laptop)).toBe(titles.es)
+
+  await ada.patch('/me/settings', { locale: null })
+  const book = { bookId: solitudeId, status: 'tbr', localDate }
+  await ada.send('POST', '/library', book, { 'Accept-Language': phone })
+  expect(await titleOn(laptop), 'the copy keeps the title from the phone').toBe(titles.de)
 })
 
 it.each([

@@ -2,6 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
 import type { Day, Id, Instant } from '@contract/records'
 import { seasonSpan } from '@contract/seasons'
+import { localeOf } from '../account/locale'
 import { rows, type Db } from '../db'
 import { challenges } from '../db/schema'
 import { limitToYear, signUpDay } from '../figures'
@@ -35,7 +36,7 @@ export function loadStoredChallenges(db: Db, reader: Id, condition: SQL = sql`tr
       (select coalesce(json_object_agg(slot, user_books.id), '{}')
         from challenge_picks join user_books on user_books.id = user_book_id
         where challenge_picks.challenge_id = challenges.id and user_books.status = 'read') as picks,
-      books_per_year as goal, locale_of(users.id) as locale, ${signUpDay} as "joinedOn"
+      books_per_year as goal, ${localeOf(reader)} as locale, ${signUpDay} as "joinedOn"
     from challenges join users on users.id = challenges.user_id
       left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year
     where challenges.user_id = ${reader} and ${condition}

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { eq, sql } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import type { Context } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { deviceLocale } from '@contract/deviceLocale'
@@ -8,7 +8,7 @@ import type { Id } from '@contract/records'
 import { ago, dayMs, minuteMs, now } from '../clock'
 import type { Config } from '../config'
 import { firstRow, type Db } from '../db'
-import { sessions, users } from '../db/schema'
+import { sessions } from '../db/schema'
 
 /** The signed-in reader who sent a request. */
 export interface Reader {
@@ -16,6 +16,8 @@ export interface Reader {
   sessionId: Id
   /** The stored time zone, for responses that depend on the hour and requests without the reader's date. */
   timeZone: string
+  /** The language that the reader has chosen, or else that of the requesting device. */
+  locale: Locale | null
 }
 
 export const loginSessionMs = 90 * dayMs
@@ -36,25 +38,29 @@ function findToken(http: Context): string | undefined {
 export async function findReader(db: Db, http: Context): Promise<Reader | null> {
   const token = findToken(http)
   if (!token) return null
-  const session = await firstRow<Reader & { needsUpdate: boolean, storedLocale: Locale | null }>(db, sql`
-    select users.id, sessions.id as "sessionId", time_zone as "timeZone", device_locale as "storedLocale",
+  const session = await firstRow<Omit<Reader, 'locale'> & StoredLocales & { needsUpdate: boolean }>(db, sql`
+    select users.id, sessions.id as "sessionId", time_zone as "timeZone",
+      reader_settings.locale as "chosenLocale", device_locale as "lastDeviceLocale",
       last_seen_at < ${ago(minuteMs).toISOString()} as "needsUpdate"
-    from sessions join users on users.id = user_id
+    from sessions join users on users.id = sessions.user_id
+      left join reader_settings on reader_settings.user_id = users.id
     where token_hash = ${hashToken(token)} and last_seen_at > ${ago(loginSessionMs).toISOString()}
       and blocked_at is null and erasure_at is null`)
   if (!session) return null
-  const { needsUpdate, storedLocale, ...reader } = session
+  const { needsUpdate, chosenLocale, lastDeviceLocale, ...reader } = session
   if (needsUpdate) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`sessions.id = ${reader.sessionId}`)
-  await storeDeviceLocale(db, http, reader.id, storedLocale)
-  return reader
+  return { ...reader, locale: chosenLocale ?? requestLocale(http, lastDeviceLocale) }
 }
 
-/** Stores the language of the requesting device, in which it gets titles unless the reader has chosen one. */
-async function storeDeviceLocale(db: Db, http: Context, readerId: Id, storedLocale: Locale | null) {
+interface StoredLocales {
+  chosenLocale: Locale | null
+  lastDeviceLocale: Locale | null
+}
+
+/** Returns the language of the requesting device, or null if Ruvo doesn't support it. */
+export function requestLocale(http: Context, localeWithoutHeader: Locale | null = null): Locale | null {
   const languages = http.req.header('Accept-Language')
-  if (languages === undefined) return
-  const locale = deviceLocale(languages.split(',')) ?? null
-  if (locale !== storedLocale) await db.update(users).set({ deviceLocale: locale }).where(eq(users.id, readerId))
+  return languages === undefined ? localeWithoutHeader : deviceLocale(languages.split(',')) ?? null
 }
 
 /** Starts a sign-in session. Phone apps receive the token; browsers get a cookie that scripts can't read. */

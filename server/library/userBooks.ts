@@ -2,13 +2,14 @@ import { and, desc, eq, sql } from 'drizzle-orm'
 import type { Format, Status } from '@contract/keys'
 import type { ChangedUserBook, Day, Id, UserBook } from '@contract/records'
 import type { BookChange } from '@contract/requests/library'
+import { localeOf } from '../account/locale'
 import { awardBadges, type BadgeTrigger } from '../badges/award'
 import { todayIn, now } from '../clock'
 import { queryJsonList, type Db, type JsonText } from '../db'
 import { userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
-import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
+import { titleIn, userBooksWithJoins, userBookRecord } from '../records/bookRecords'
 import { preserveFinishesBeforeReread, preserveFinishOfReading } from '../social/reads/finishes'
 import { notifyFriends } from '../social/updates'
 import { statusChange, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
@@ -74,12 +75,15 @@ async function insertFirstReading(tx: Db, reader: Id, book: NewBook & { pageCoun
     ...statusColumns,
     startedOn: startedOn ?? statusColumns.startedOn,
     finishedOn: finishedOn ?? statusColumns.finishedOn,
-    id, userId: reader, workId, title, status, format, pageCount, scanned,
+    id, userId: reader, workId, title: title ?? translatedTitle(reader, workId), status, format, pageCount, scanned,
     rating: status === 'read' ? quickRating(reader, workId) : null,
     addedOn: localDate,
   }).onConflictDoNothing().returning({ id: userBooks.id })
   return requireFound(added).id
 }
+
+const translatedTitle = (reader: Id, workId: Id) => sql`(
+  select ${titleIn(localeOf(reader))} from works where id = ${workId})`
 
 /** The rating that the reader gave the work before adding it to the library. */
 const quickRating = (reader: Id, workId: Id) => sql`(

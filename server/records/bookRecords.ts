@@ -1,5 +1,6 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
+import { localeOf } from '../account/locale'
 import { userBooks, works } from '../db/schema'
 import { hasOnlyImportedMoods, shownToOthers } from '../visibility'
 import { instant, nullInt, jsonObject, roundedMinutes } from './jsonObject'
@@ -16,7 +17,7 @@ export function viewerJoins(viewer: Viewer, owner: string | null = null): SQL {
 export function titleJoins(viewer: Viewer): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
-    cross join (select (select locale_of(${viewer}::uuid)) as locale) viewer`
+    cross join (select (select ${localeOf(viewer)}) as locale) viewer`
 }
 
 /** The title of the viewer's own copy, else the title in their language. For a query with `titleJoins`. */
