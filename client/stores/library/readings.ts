@@ -62,7 +62,7 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
    * `endPage`, the session keeps the position that the reader has already entered, even if the server has it.
    */
   function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
-    const startPosition = { endPage: state.startPage, save: saveNumberWithoutPosition }
+    const startPosition = { endPage: state.startPage, percent: undefined, save: saveNumberWithoutPosition }
     const position = endPage === undefined
       ? findUnsentSession(state.readerId, state.sessionId) ?? startPosition
       : { endPage, percent, save: nextSaveNumber() }
