@@ -148,11 +148,12 @@ const recentMs = 60_000
 const timeUnlessRecent = ({ at }: ProgressEntry) => Date.now() - Date.parse(at) < recentMs ? undefined : at
 
 /** The server counts each id only once, so a reading can safely be sent again after a timeout. */
-const postReading = (reading: ReadingEntry): Promise<ProgressResult> => isSessionEntry(reading)
-  ? call('POST /sessions', { body: reading, timeoutMs })
-  : call('POST /library/:id/progress', {
-      params: { id: reading.userBookId }, body: { ...reading, at: timeUnlessRecent(reading) }, timeoutMs,
-    })
+function postReading(reading: ReadingEntry): Promise<ProgressResult> {
+  const ageMs = Math.max(0, Date.now() - endTimeOf(reading))
+  if (isSessionEntry(reading)) return call('POST /sessions', { body: { ...reading, ageMs }, timeoutMs })
+  const body = { ...reading, at: timeUnlessRecent(reading), ageMs }
+  return call('POST /library/:id/progress', { params: { id: reading.userBookId }, body, timeoutMs })
+}
 
 /** Only the server's own 400 makes a reading invalid. A proxy's 400 has no error code, and a retry may succeed. */
 function classifyFailure(error: unknown): 'offline' | 'not found' | 'invalid' | 'other' {

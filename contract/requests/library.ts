@@ -36,6 +36,8 @@ export const privateMark = z.object({ private: z.boolean() })
 const page = z.int().min(0).max(1_000_000)
 /** Progress in a book without a page count. */
 const percent = z.number().min(0).max(100).nullish()
+/** Time since the reading ended. It is right even if the device's clock is wrong. Older apps don't send it. */
+const ageMs = z.int().min(0).optional()
 
 export const progress = z.object({
   id: ownId,
@@ -46,6 +48,7 @@ export const progress = z.object({
   localDate: day,
   /** Time at which the reader typed the progress, if it was sent later. */
   at: instant.optional(),
+  ageMs,
 })
 export type Progress = z.infer<typeof progress>
 
@@ -79,5 +82,6 @@ export const session = z.object({
   earlier: z.union([earlierDay, z.array(earlierDay).max(366)]).optional(),
   /** Increases with each save on the device, so that a delayed request can't undo a later one. */
   save: z.int().min(0).max(1e9).optional(),
+  ageMs,
 })
 export type SessionInput = z.infer<typeof session>

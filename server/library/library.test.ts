@@ -142,6 +142,7 @@ test.each([
 
 test.each([
   ['was typed before the pause', 'paused', { at: '2025-03-10T19:00:00Z' }],
+  ['was typed half a minute before the pause', 'paused', { ageMs: 30_000 }],
   ['is sent as soon as it is typed', 'reading', {}],
 ])('a paused book whose progress %s is then %s', async (_, status, time) => {
   const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200 })

@@ -5,7 +5,7 @@ import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
 import type { ChangeKind } from '../badges/badgeFigures'
-import { todayIn, now, utcDay } from '../clock'
+import { ago, todayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
 import { readingLog, userBooks } from '../db/schema'
 import type { Reader } from '../http/access'
@@ -22,6 +22,9 @@ export function statusChangeOnProgress(reading: Reading, readAt: Date, today: st
   const resumesBook = reading.status === 'paused' && readAt >= reading.updatedAt
   return reading.status === 'tbr' || resumesBook ? statusChange(reading, 'reading', today) : {}
 }
+
+/** Returns when the reading ended. `deviceTime` is only used without an age, since the device's clock may be wrong. */
+export const endOfReading = (deviceTime: Date, ageMs?: number) => ageMs === undefined ? deviceTime : ago(ageMs)
 
 /** Saves what a log entry changes in its book. */
 export async function saveReadingProgress(tx: Db, reading: Reading, change: ReadingChange) {
@@ -86,7 +89,7 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
     if (isRetry) return false
   }
   const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
-  const statusColumns = statusChangeOnProgress(reading, readAt, day)
+  const statusColumns = statusChangeOnProgress(reading, endOfReading(readAt, input.ageMs), day)
   await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   return true
 }

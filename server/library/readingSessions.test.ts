@@ -103,6 +103,14 @@ test.each<[Status, Status, number]>([
   expect(userBook).toMatchObject({ status, progressPage })
 })
 
+test('a session that is sent at once resumes a paused book even if the device’s clock is slow', async () => {
+  setClock('2025-03-10T20:15:00Z')
+  const userBookId = await newBook('paused')
+  setClock('2025-03-10T20:20:00Z')
+  const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, ageMs: 0, userBookId })
+  expect(userBook).toMatchObject({ status: 'reading' })
+})
+
 test.each<[string, Status, Status, number]>([
   ['20:00', 'paused', 'paused', 60],
   ['20:00, 22:00', 'paused', 'reading', 80],

@@ -12,7 +12,8 @@ import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import {
-  changeKindsFor, dayOfReading, laterDate, loadProgressResult, saveReadingProgress, statusChangeOnProgress,
+  changeKindsFor, dayOfReading, endOfReading, laterDate, loadProgressResult, saveReadingProgress,
+  statusChangeOnProgress,
 } from './progress'
 import type { ReadingPosition, Reading } from './readingChanges'
 import { libraryTransaction, requireOwnReading } from './readings'
@@ -70,7 +71,7 @@ async function saveNewSession(
   const sessionEnd = await estimateSessionEnd(tx, session)
   const lastReadAt = laterDate(reading.lastReadAt, sessionEnd)
   const firstDay = requireFound(daysLatestFirst.at(-1)).localDate
-  const statusColumns = statusChangeOnProgress(reading, sessionEnd, firstDay)
+  const statusColumns = statusChangeOnProgress(reading, endOfReading(sessionEnd, input.ageMs), firstDay)
   await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session

@@ -193,7 +193,7 @@ test('sends unsent sessions of older app versions', async () => {
   const session = { id: 'old', userBookId: 'emma', startedAt: evening.toISOString(), durationS: 720, endPage: 25 }
   localStorage.setItem('ruvo.unsent.old', JSON.stringify({ readerId: 'mara', session }))
   const sending = library.sendUnsent('mara')
-  expect(server.call('POST /sessions').body).toEqual(session)
+  expect(server.call('POST /sessions').body).toMatchObject(session)
   server.call('POST /sessions').answer(savedSession(25, 'old'))
   await sending
   expect(storedKeys()).toEqual([])
