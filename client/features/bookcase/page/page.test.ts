@@ -102,10 +102,19 @@ test('a move and its undo keep the moves of another device', async () => {
   server.call('PUT /shelf/place').answer({ layout: ['b', 'a', 'never moved'] })
   await flushPromises()
 
-  useUiStore().toasts.at(-1)?.action?.run()
+  const loadedShelf = (slotOfA: number) =>
+    shelfOf(book('a', slotOfA, '2026-01-01'), book('b', 0, '2026-01-02'), book('never moved', 4, '2026-01-03'))
+  const undo = useUiStore().toasts.at(-1)?.action?.run
+  server.rules['GET /shelf/books?tab=read'] = loadedShelf(3)
+  undo?.()
+  await flushPromises()
+  expect(shelf.tabs.read?.map(({ position }) => position), 'after another device moved the same book').toEqual([3, 0, 4])
+
+  server.rules['GET /shelf/books?tab=read'] = loadedShelf(1)
+  undo?.()
   await flushPromises()
   expect(server.call('PUT /shelf/place').body).toEqual({ tab: 'read', userBookId: 'a', slot: 0 })
-  expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
+  expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 4])
 })
 
 test('a shelf that fails to load doesn\'t affect the others', async () => {

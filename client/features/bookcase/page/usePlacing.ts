@@ -93,11 +93,15 @@ export function usePlacing(
 
   const savedLayout = ({ tab }: Move) => manualSlotOrder(shelf.tabs[tab] ?? [])
 
-  /** Moves only this book back, since another device may have moved others. */
-  function undoMove(move: Move) {
-    const { tab, id, before } = move
+  /** Moves only this book back, unless another device has moved it again. */
+  async function undoMove(move: Move) {
+    const { tab, id, before, after } = move
+    await shelf.loadTab(tab)
+    const currentLayout = savedLayout(move)
+    const hasMovedAgain = indexIn(currentLayout, id) !== indexIn(after, id)
+    if (hasMovedAgain) return
     const formerIndex = indexIn(before, id)
-    return shelf.place(tab, id, formerIndex, swapIntoSlot(savedLayout(move), id, formerIndex))
+    await shelf.place(tab, id, formerIndex, swapIntoSlot(currentLayout, id, formerIndex))
   }
 
   /** Restores the sorting. Also restores the earlier manual order if no book has been moved since the switch. */
