@@ -11,6 +11,7 @@ import {
   reviews, sessions, shareLinks, shelfBooks, shelfPlaces, top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { requireFound } from '../http/errors'
+import { maxTop5Books } from '../recaps/top5'
 import { titleForViewer, titleJoins } from '../records/bookRecords'
 import { instant, jsonObject } from '../records/jsonObject'
 import { loadSettingsPage } from '../settings/preferences'
@@ -44,19 +45,23 @@ const book = allColumns(userBooks, {
   review: sql`(select ${allColumns(reviews)} from reviews where user_book_id = user_books.id)`,
 })
 
+const finishYear = sql`extract(year from user_books.finished_on)`
+
 const top5 = jsonFields({
   year: top5Years.year,
   books: sql`array(
     select user_books.title from top5_books join user_books on user_books.id = user_book_id
-    where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year and status = 'read'
-    order by place)`,
+    where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year
+      and top5_years.year = ${finishYear}
+    order by place limit ${maxTop5Books})`,
 })
 
+/** A challenge with the books that the reader picked. A winter card spans two years, so it accepts any finish date. */
 const challenge = allColumns(challenges, {
   chosen: sql`(
     select coalesce(json_object_agg(slot, user_books.title), '{}')
     from challenge_picks join user_books on user_books.id = user_book_id
-    where challenge_id = challenges.id and status = 'read')`,
+    where challenge_id = challenges.id and status = 'read' and (challenges.year = ${finishYear} or season = 'winter'))`,
 })
 
 const friend = jsonFields({

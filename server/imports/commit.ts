@@ -13,7 +13,7 @@ import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
 import { statusChange } from '../library/readingChanges'
-import { libraryTransaction, notifyFellowReaders, removeOutdatedYearlyPicks } from '../library/readings'
+import { libraryTransaction, notifyFellowReaders } from '../library/readings'
 import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
 import { dedupeAcrossImports } from './dedupeAcrossImports'
@@ -338,7 +338,6 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading
   await tx.execute(sql`
     delete from home_books using user_books
     where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
-  await removeOutdatedYearlyPicks(tx, changes.map(({ id }) => id))
 }
 
 /** Changes the status as if the reader had done so in the app, but with the dates of the file. */

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ImportSource } from '@contract/keys'
-import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
+import type { BookReview, CustomShelf, ImportJob, SearchResponse, Top5List, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { findOrAddWorks } from '../books/works'
 import { ago, minuteMs } from '../clock'
@@ -110,8 +110,8 @@ it('updates stored books that are finished or begun in the file', async () => {
     { status: 'reading', startedOn: '2025-03-02' },
   ])
   expect(await server.db.select().from(homeBooks)).toEqual([])
-  const top5Places = await server.db.select().from(top5Books)
-  expect(top5Places, 'the book only stays in the top 5 of its year').toMatchObject([{ year: 2025 }])
+  const top5Sizes = [2024, 2025].map(async year => (await ada.get<Top5List>(`/top5/${year}`)).books.length)
+  expect(await Promise.all(top5Sizes), 'the book is only shown in the top 5 of its year').toEqual([0, 1])
 })
 
 it('creates custom shelves, and adds books to those that the reader already has', async () => {

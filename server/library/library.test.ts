@@ -82,7 +82,7 @@ test('reopening a finished book restores its page and hides it from the top 5', 
   expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a reopened book isn’t chosen for the home screen again').toEqual([])
 })
 
-test('a reopened book is hidden from its top 5 and bingo square until it is finished again in the same year', async () => {
+test('a book is hidden from its top 5 and bingo square while it isn’t finished in that year', async () => {
   const id = await addBook(server.db, ada, { finishedOn: '2025-02-01' })
   const custom = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
   await ada.post('/challenges', {
@@ -108,8 +108,9 @@ test('a reopened book is hidden from its top 5 and bingo square until it is fini
 
   await change({ status: 'reading', startedOn: null })
   await change({ status: 'read', finishedOn: '2024-12-31' })
+  expect(await countPlaces()).toEqual(hidden)
   await change({ finishedOn: '2025-02-01' })
-  expect(await countPlaces(), 'finishing a book in another year removes its places').toEqual(hidden)
+  expect(await countPlaces()).toEqual(shown)
 })
 
 test.each<[Status, Parameters<typeof addBook>[2], string | null]>([

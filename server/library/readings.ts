@@ -57,34 +57,13 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
 
   const endsReading = newStatus !== undefined && newStatus !== 'reading'
   if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
-  if (newFinishDate !== undefined) {
-    await removeOutdatedYearlyPicks(tx, [reading.id])
-    await updatePreservedFinish(tx, reading, newFinishDate)
-  }
+  if (newFinishDate !== undefined) await updatePreservedFinish(tx, reading, newFinishDate)
   const affectsSharedReads = columnsInSharedReads.some(column => change[column] !== undefined)
   if (affectsSharedReads) await notifyFellowReaders(tx, reading.userId, [reading.workId])
   return true
 }
 
 const columnsInSharedReads = ['status', 'progressPage', 'percent', 'pageCount'] as const
-
-/**
- * Removes finished readings from the top 5 and the manual challenge picks of every year except the one they were
- * finished in. A reopened book keeps its places, which are hidden until it is finished again, so that a wrong tap on a
- * status doesn't cost them.
- */
-export async function removeOutdatedYearlyPicks(tx: Db, readingIds: Id[]) {
-  const isFinishedReading = sql`user_books.id = any(${sqlArray(readingIds, 'uuid')}) and user_books.status = 'read'`
-  const finishYear = sql`extract(year from user_books.finished_on)`
-  await tx.execute(sql`
-    delete from top5_books using user_books
-    where user_book_id = user_books.id and ${isFinishedReading} and year is distinct from ${finishYear}`)
-  // A winter card spans two years, so it keeps its picks. Its board ignores those outside the winter.
-  await tx.execute(sql`
-    delete from challenge_picks using user_books, challenges
-    where user_book_id = user_books.id and ${isFinishedReading} and challenge_id = challenges.id
-      and year is distinct from ${finishYear} and season is distinct from 'winter'`)
-}
 
 /** Sends a live update to everyone in the reader's current shared reads of these works, the reader included. */
 export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {

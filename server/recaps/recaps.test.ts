@@ -31,6 +31,25 @@ test('a top 5 accepts only books finished in its year, and keeps their order', a
   expect(titles(await ada.put('/top5/2025', { userBookIds: [] }))).toEqual([[], ['Loved'], true])
 })
 
+test('a book whose finish date is corrected returns to its top 5 if there is room', async () => {
+  const ids: string[] = []
+  for (const title of 'ABCDEF') ids.push(await addBook(server.db, ada, { title, finishedOn: '2025-02-01' }))
+  const [a = '', b = '', c = '', ...others] = ids
+  const finishA = (finishedOn: string) => ada.patch(`/library/${a}`, { finishedOn, localDate: '2025-03-03' })
+  const save = (...userBookIds: string[]) => ada.put('/top5/2025', { userBookIds })
+  const titles = async () => (await ada.get<Top5List>('/top5/2025')).books.map(({ title }) => title).join('')
+  await save(a, b, c)
+  await finishA('2024-02-01')
+  await save(c, b, ...others)
+  await finishA('2025-02-01')
+  expect(await titles()).toBe('CBDEF')
+
+  await finishA('2024-02-01')
+  await save(c, b)
+  await finishA('2025-02-01')
+  expect(await titles()).toBe('CBA')
+})
+
 test('statistics and recaps mark private books as not shareable', async () => {
   await addBook(server.db, ada, { title: 'Open', finishedOn: '2025-03-02' })
   await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-03-01', private: true })
