@@ -176,3 +176,10 @@ it('adds moods to a review that was written in Ruvo, but keeps its text', async 
   await importFile('storygraph')
   expect(await ada.get(`/library/${id}/review`)).toEqual({ ...review, moods: ['sad'] })
 })
+
+it('dates a book to the import that gives it up', async () => {
+  const file = 'Title,Author,Date Added,Exclusive Shelf\nFoam,Mara Linden,2018/05/01,'
+  await importFile('goodreads', `${file}to-read`)
+  await importFile('goodreads', `${file}did-not-finish`)
+  expect(await ada.get('/library')).toMatchObject([{ status: 'dnf', updatedAt: '2025-03-10T20:00:00.000Z' }])
+})

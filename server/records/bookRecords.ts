@@ -114,7 +114,8 @@ export function userBookRecord(position: SQLWrapper = nullInt) {
     secondsPerPage: userBooks.secondsPerPage,
     lastReadAt: instant(userBooks.lastReadAt),
     createdAt: instant(userBooks.createdAt),
-    updatedAt: instant(userBooks.updatedAt),
+    // If an import marks a book as DNF, `updated_at` stays the same, since it shows whether the reader edited the book.
+    updatedAt: instant(sql`greatest(user_books.updated_at, user_books.gave_up_at)`),
   })
 }
 
