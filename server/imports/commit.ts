@@ -12,7 +12,7 @@ import { reviews, userBooks, workRatings, type importRows, type ImportedRow } fr
 import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
-import { statusChange } from '../library/readingChanges'
+import { pageCountChange, statusChange } from '../library/readingChanges'
 import { libraryTransaction, notifyFellowReaders } from '../library/readings'
 import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
@@ -242,13 +242,18 @@ function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[],
   const isRated = storedReadings.some(({ rating }) => rating !== null)
   const defaultRating = isRated ? null : quickRating
   const ratedRows = newRows.map(row => isUnread(row) ? row : { ...row, rating: row.rating ?? defaultRating })
-  const readings = mergeReadings(storedReadings, ratedRows, earlierRows)
-    .map(reading => ({ ...reading, id: reading.id ?? randomUUID() }))
+  // A file may have several copies of a book. Prefer the title of one that isn't on the TBR.
+  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
+  // The file knows the page count of the reader's copy, unlike the catalogue.
+  const pagesOfCopy = ({ status }: ReadingFacts) => (newRows.find(row => row.status === status) ?? readCopy)?.pages
+  const readings = mergeReadings(storedReadings, ratedRows, earlierRows).map(reading => ({
+    ...reading,
+    id: reading.id ?? randomUUID(),
+    pageCount: (reading.hasDefaultPageCount && pagesOfCopy(reading)) || reading.pageCount,
+  }))
 
   const addedReadings = readings.filter(({ id }) => !storedById.has(id))
   const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
-  // A file may have several copies of a book. Prefer the title of one that isn't on the TBR.
-  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
   const commonColumns = { userId: reader.id, workId, title: readCopy?.title || null }
   return {
     workId,
@@ -288,7 +293,9 @@ function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
         'pageCount', page_count, 'review', null, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
         'notReadSinceImport', imported and last_read_at is null,
-        'notEditedSinceImport', imported and updated_at = created_at
+        'notEditedSinceImport', imported and updated_at = created_at,
+        'hasDefaultPageCount', imported and updated_at = created_at and last_read_at is null and status <> 'read'
+          and page_count = works.pages
       ) order by reread_index), '[]')
       from user_books where user_id = ${reader} and work_id = works.id
     ) as readings
@@ -344,8 +351,11 @@ async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading
 function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const newGaveUpAt = status === 'dnf' ? now() : null
-  const statusColumns = statusChange({ ...stored, pageTotal: pageCount ?? stored.totalPages }, status, stored.addedOn)
-  const { progressPage, percent, pageBefore, percentBefore } = { ...stored, ...statusColumns }
+  const pageTotal = pageCount ?? stored.totalPages
+  const readingAfter = { ...stored, ...statusChange({ ...stored, pageTotal }, status, stored.addedOn) }
+  const hasNewPageCount = pageCount !== null && pageCount !== stored.pageCount
+  const positionColumns = hasNewPageCount ? pageCountChange(readingAfter, pageCount) : {}
+  const { progressPage, percent, pageBefore, percentBefore } = { ...readingAfter, ...positionColumns }
   return {
     id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
     progressPage, percent, pageBefore, percentBefore,

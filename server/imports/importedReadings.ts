@@ -19,6 +19,8 @@ export interface ReadingFacts extends Pick<Columns,
   notReadSinceImport?: boolean
   /** Whether an import added the reading and the reader hasn't changed it since. */
   notEditedSinceImport?: boolean
+  /** Whether an unfinished reading has the work's page count from its import, and wasn't read or edited since. */
+  hasDefaultPageCount?: boolean
 }
 
 /** A reading from an import file. If several rows contain it, both flags may be set. */

@@ -1,11 +1,11 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it } from 'vitest'
 import type { ImportSource } from '@contract/keys'
-import type { ImportJob, SearchResponse, UserBook } from '@contract/records'
+import type { ImportJob, ProgressResult, SearchResponse, UserBook } from '@contract/records'
 import { waitForBackgroundWork } from '../background'
 import { rows } from '../db'
 import { importJobs, importRows, type ImportedRow } from '../db/schema'
-import { addBook, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { resumeImports } from './matchInBackground'
 import { readExport } from './sources'
 
@@ -175,6 +175,46 @@ it('adds moods to a review that was written in Ruvo, but keeps its text', async 
   await ada.put(`/library/${id}/review`, review)
   await importFile('storygraph')
   expect(await ada.get(`/library/${id}/review`)).toEqual({ ...review, moods: ['sad'] })
+})
+
+const localDate = '2025-03-10'
+const pageCountFiles = {
+  goodreads: (shelf: string) => `Title,Author,Number of Pages,Exclusive Shelf\nFoam,Mara Linden,279,${shelf}`,
+  storygraph: () => 'Title,Authors,Read Status\nFoam,Mara Linden,currently-reading',
+}
+
+it.each([
+  ['is imported after the file without', ['storygraph', 'goodreads'], 'currently-reading'],
+  ['is imported before the file without', ['goodreads', 'storygraph'], 'currently-reading'],
+  ['still has the book on the TBR', ['storygraph', 'goodreads'], 'to-read'],
+] as const)('uses the page count of a file that %s', async (_, sources, shelf) => {
+  await addWork(server.db, 'Foam', { pages: 379 })
+  for (const source of sources) await importFile(source, pageCountFiles[source](shelf))
+  for (const source of sources) {
+    expect(await importFile(source, pageCountFiles[source](shelf))).toEqual({ added: 0, updated: 0 })
+  }
+  const [{ id }] = await ada.get<[UserBook]>('/library')
+  const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, { page: 270, minutes: 0, localDate })
+  expect(userBook).toMatchObject({ pageCount: 279, percent: 97 })
+})
+
+it.each([
+  ['entered another one', 'PATCH', '', { pageCount: 300 }, 300],
+  ['read in the book', 'POST', '/progress', { page: 270, minutes: 0 }, 379],
+] as const)('ignores the page count of a file if the reader has %s', async (_, method, path, body, pageCount) => {
+  await addWork(server.db, 'Foam', { pages: 379 })
+  await importFile('storygraph', pageCountFiles.storygraph())
+  const [{ id }] = await ada.get<[UserBook]>('/library')
+  await ada.send(method, `/library/${id}${path}`, { localDate, ...body })
+  await importFile('goodreads', pageCountFiles.goodreads('currently-reading'))
+  expect(await ada.get('/library')).toMatchObject([{ pageCount }])
+})
+
+it('calculates the percentage of a page as soon as a file has the page count', async () => {
+  const workId = await addWork(server.db, 'Foam')
+  await addBook(server.db, ada, { workId, status: 'reading', progressPage: 93 })
+  await importFile('goodreads', pageCountFiles.goodreads('currently-reading'))
+  expect(await ada.get('/library')).toMatchObject([{ pageCount: 279, progressPage: 93, percent: 33 }])
 })
 
 it('dates a book to the import that gives it up', async () => {

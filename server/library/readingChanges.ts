@@ -71,7 +71,9 @@ function reopenChange({ pageBefore, percentBefore, pageTotal }: ReadingState): R
  * The columns that change with the page count. The page stays the same and its percentage is recalculated. If only a
  * percentage is known, the page is calculated from it.
  */
-export function pageCountChange({ status, progressPage, percent }: Reading, pageCount: number): ReadingChange {
+export function pageCountChange(
+  { status, progressPage, percent }: Pick<Reading, 'status' | 'progressPage' | 'percent'>, pageCount: number,
+): ReadingChange {
   if (status === 'read') return { pageCount, progressPage: pageCount }
   const page = progressPage || Math.round(pageCount * percent / 100)
   return { pageCount, progressPage: page, percent: percentOf(page, pageCount) ?? percent }
