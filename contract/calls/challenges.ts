@@ -8,6 +8,7 @@ export interface ChallengeCalls {
   'POST /challenges': { body: In<typeof schemas.newChallenge>, answer: records.Challenge }
   'GET /challenges/season': { query: In<typeof withToday>, answer: records.SeasonChallenge }
   'GET /challenges/:id': { query: In<typeof withToday>, answer: records.Challenge }
+  'GET /challenges/:id/tbr': { answer: records.TbrLetters }
   'PATCH /challenges/:id': { body: In<typeof schemas.challengeChange>, answer: records.Challenge }
   'PUT /challenges/:id/slots/:key': { body: In<typeof schemas.slotChoice>, answer: records.Challenge }
 }

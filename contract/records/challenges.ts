@@ -79,6 +79,9 @@ export interface Challenge extends ChallengeSummary {
   books: ChallengeBook[]
 }
 
+/** The letter that each work on the TBR will fill, by the id of the work. Empty for titles without such a letter. */
+export type TbrLetters = Record<Id, string>
+
 export interface SeasonTask {
   key: SeasonTaskKey
   target: number

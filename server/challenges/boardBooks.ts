@@ -3,7 +3,7 @@ import { coverColorName, generatedCoverColour } from '@contract/colours'
 import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
 import type { Colour, Day, Id } from '@contract/records'
 import { isNight } from '../badges/timesOfDay'
-import { queryJsonList, type Db } from '../db'
+import { queryJsonList, rows, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
 import { finishedConditions } from '../figures'
 import { bookFormat, coverJoins, coverTint, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
@@ -14,12 +14,15 @@ export interface Period {
   to: Day
 }
 
-/** A finished book, with everything that decides which slots of a board it fits. */
-export interface BoardBook {
-  id: Id
+export interface BookTitle {
   title: string
   /** The languages of the title. Empty if unknown. */
   languages: string[]
+}
+
+/** A finished book, with everything that decides which slots of a board it fits. */
+export interface BoardBook extends BookTitle {
+  id: Id
   finishedOn: Day
   days: number | null
   /** 0 if unknown. */
@@ -41,6 +44,10 @@ export interface BoardBook {
 
 /** A book as the database returns it, with the colour that the reader chose, or else that of the cover image. */
 type StoredBook = Omit<BoardBook, 'coverColour'> & { coverColour: Colour | null }
+
+const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
+const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
+const titleLanguages = sql`${languagesWithThisTitle} || ${onlyLanguage}`
 
 const wasOnTbr = sql`exists (
   select from user_books reading
@@ -75,12 +82,10 @@ export async function loadBoardBooks(
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
   const onlyForBingo = (fact: SQL) => sql`case when ${finishedIn(bingoPeriods)} then ${fact} else false end`
-  const languagesWithThisTitle = sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)`
-  const onlyLanguage = sql`case when cardinality(works.languages) = 1 then works.languages end`
   const bookWithFacts = jsonObject<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
-    languages: sql`${languagesWithThisTitle} || ${onlyLanguage}`,
+    languages: titleLanguages,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(user_books.total_pages, 0)`,
@@ -102,6 +107,14 @@ export async function loadBoardBooks(
     where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse().map(book => ({ ...book, coverColour: toCoverColour(book.coverColour, book.title) }))
+}
+
+/** The titles on the reader's TBR, with the ids of their works. */
+export function loadTbrTitles(db: Db, reader: Id): Promise<(BookTitle & { workId: Id })[]> {
+  return rows(db, sql`
+    select work_id as "workId", user_books.title, ${titleLanguages} as languages
+    from user_books join works on works.id = user_books.work_id
+    where user_books.user_id = ${reader} and user_books.status = 'tbr'`)
 }
 
 /** A book without a cover image has the colour of the cover that is generated for its title. */

@@ -1,6 +1,6 @@
 import { classicBingo, colourSlots, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
-import type { BoardBook } from './boardBooks'
+import type { BoardBook, BookTitle } from './boardBooks'
 import type { StoredChallenge } from './storedChallenges'
 import { seasonsInText, titleLetter } from './titles'
 
@@ -45,13 +45,16 @@ const promptRules: Rules = {
   },
 }
 
+/** The letter that a book fills on an alphabet board. Empty if it fills none. */
+export const letterOf = ({ title, languages }: BookTitle, { skipArticles, locale }: StoredChallenge): string =>
+  titleLetter(title, { languages, skipArticles, locale })
+
 const alphabet = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 
 export function boardOf(challenge: StoredChallenge): Board {
-  const { kind, skipArticles, locale } = challenge
-  switch (kind) {
+  switch (challenge.kind) {
     case 'count': return { slots: [], slotKeysFor: () => [] }
-    case 'abc': return boardByKey(alphabet, book => titleLetter(book.title, { languages: book.languages, skipArticles, locale }))
+    case 'abc': return boardByKey(alphabet, book => letterOf(book, challenge))
     case 'color': return boardByKey(colourSlots, book => book.coverColour)
     case 'genre': return boardByKey(genreSlots, book => book.genre)
     case 'bingo': return bingoCard(challenge)

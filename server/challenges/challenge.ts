@@ -1,13 +1,13 @@
 import { sql } from 'drizzle-orm'
-import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
+import type { BookBrief, Challenge, CountPart, Day, Id, TbrLetters } from '@contract/records'
 import type { Db } from '../db'
 import { loadBookBriefs, perMonth } from '../figures'
 import { forecastBooks } from '../goals/plan'
 import { requireFound } from '../http/errors'
-import type { BoardSlot, FilledSlot } from './boards'
+import { loadTbrTitles } from './boardBooks'
+import { letterOf, type BoardSlot, type FilledSlot } from './boards'
 import { booksAheadOfSchedule, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
 import { loadStoredChallenges, type StoredChallenge } from './storedChallenges'
-import { titleLetter } from './titles'
 
 export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
   const [challenge] = await loadStoredChallenges(db, reader, sql`challenges.id = ${id}`)
@@ -20,18 +20,24 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
   const progress = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
   const bookRecords = await loadBookBriefs(db, reader, progress.books.map(book => book.id))
   const recordById = new Map(bookRecords.map(book => [book.userBookId, book]))
-  const { skipArticles, template, custom, locale } = stored
+  const { skipArticles, template, custom } = stored
   return {
     ...summaryOf(progress, today),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
     count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, bookRecords, today) : null,
     slots: progress.slots.map(slot => buildSlot(slot, progress.filledSlots.get(slot.key), recordById)),
-    books: progress.books.flatMap(({ id, title, languages, coverColour, isPrivate }) => {
-      const book = recordById.get(id)
-      const letter = titleLetter(title, { languages, skipArticles, locale })
-      return book ? [{ book, letter, color: coverColour, shareable: !isPrivate }] : []
+    books: progress.books.flatMap(finishedBook => {
+      const book = recordById.get(finishedBook.id)
+      const { coverColour, isPrivate } = finishedBook
+      return book ? [{ book, letter: letterOf(finishedBook, stored), color: coverColour, shareable: !isPrivate }] : []
     }),
   }
+}
+
+export async function loadTbrLetters(db: Db, reader: Id, id: Id): Promise<TbrLetters> {
+  const challenge = await requireChallenge(db, reader, id)
+  const books = await loadTbrTitles(db, reader)
+  return Object.fromEntries(books.map(book => [book.workId, letterOf(book, challenge)]))
 }
 
 function buildSlot(

@@ -1,6 +1,7 @@
+import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
-import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
-import { users } from '../db/schema'
+import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask, TbrLetters } from '@contract/records'
+import { userBooks, users } from '../db/schema'
 import { runDueJobs } from '../jobs'
 import { addBook, addBuddyRead, addWork, befriend, password, setClock, useServer, type TestReader } from '../testing'
 
@@ -54,6 +55,25 @@ test('an alphabet board skips the articles of the device’s language if the rea
   expect(letters(abc)).toEqual(['O'])
   await server.db.update(users).set({ deviceLocale: 'pt' })
   expect(letters(await ada.get(`/challenges/${abc.id}?today=${today}`))).toEqual(['M'])
+})
+
+test('a finished book fills the letter under which it was offered on the TBR', async () => {
+  await addBook(server.db, ada, { title: 'O Crime', work: { languages: ['pt'] }, status: 'tbr' })
+  for (const title of ['Łuk', '1984']) await addBook(server.db, ada, { title, status: 'tbr' })
+  const workId = await addWork(server.db, 'The Harbour')
+  await addBook(server.db, ada, { workId, finishedOn: '2024-05-01' })
+  await addBook(server.db, ada, { workId, status: 'tbr', rereadIndex: 1 })
+  await addBook(server.db, ada, { title: 'Open', status: 'reading' })
+  const { id } = await start('abc')
+  const offeredLetters = () => ada.get<TbrLetters>(`/challenges/${id}/tbr`)
+  expect(Object.values(await offeredLetters()).toSorted()).toEqual(['', 'C', 'H', 'L'])
+  await ada.patch(`/challenges/${id}`, { skipArticles: false, today })
+  const offered = await offeredLetters()
+  expect(Object.values(offered).toSorted()).toEqual(['', 'L', 'O', 'T'])
+
+  await server.db.update(userBooks).set({ status: 'read', finishedOn: today }).where(eq(userBooks.status, 'tbr'))
+  const { books } = await ada.get<Challenge>(`/challenges/${id}?today=${today}`)
+  expect(Object.fromEntries(books.map(({ book, letter }) => [book.workId, letter]))).toEqual(offered)
 })
 
 test('a reading goal starts a challenge for its year', async () => {

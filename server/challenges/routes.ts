@@ -1,7 +1,7 @@
 import * as input from '@contract/requests/challenges'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
-import { buildChallenge } from './challenge'
+import { buildChallenge, loadTbrLetters } from './challenge'
 import { changeChallenge, chooseBookForSlot, startChallenge } from './changes'
 import { loadChallengeOverview } from './overview'
 import { loadSeasonChallenge } from './season'
@@ -19,6 +19,8 @@ challenges.reader('GET /challenges/season', { query: withToday }, ({ db, reader,
 
 challenges.reader('GET /challenges/:id', { query: withToday }, ({ db, reader, params, query }) =>
   buildChallenge(db, reader.id, params.id, query.today))
+
+challenges.reader('GET /challenges/:id/tbr', {}, ({ db, reader, params }) => loadTbrLetters(db, reader.id, params.id))
 
 challenges.reader('PATCH /challenges/:id', { body: input.challengeChange.extend({ today: localDate }) },
   ({ db, reader, params, body }) => changeChallenge(db, reader.id, params.id, body))

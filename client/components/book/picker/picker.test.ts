@@ -4,7 +4,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { UserBook } from '@contract/records'
+import Skeleton from '@/components/layout/Skeleton.vue'
+import { call } from '@/core/call'
 import { loadFallbackTexts } from '@/i18n'
+import { refetchNeeded } from '@/stores/events'
 import { fakeServer } from '@/testing/fakeServer'
 import BookPickerSheet from './BookPickerSheet.vue'
 import { filterOwnBooks, ownBooksOf, titleLetter } from './ownBooks'
@@ -28,7 +31,7 @@ test('a single letter finds all own books that begin with it, and an empty searc
   const many = Array.from({ length: 400 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
   expect(books).toHaveLength(402)
-  expect(filterOwnBooks(books, ' H ', ['tbr'])).toHaveLength(400)
+  expect(filterOwnBooks(books, ' H ')).toHaveLength(401)
   expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
@@ -83,6 +86,33 @@ test('the book picker ignores late results of an older search', async () => {
   expect(offered(), 'a failed search shows own books instead of "No books found"').toEqual(['Own'])
 
   await sheet.get('[data-testid="picker-book"]').trigger('click')
-  expect(sheet.emitted('pick')).toMatchObject([[{ id: 'Own', _status: 'tbr' }]])
+  expect(sheet.emitted('pick')).toMatchObject([[{ id: 'Own' }]])
   expect(sheet.emitted('close')).toHaveLength(1)
+})
+
+test('the book picker lists books on the TBR under the letters from the server, and can load them again', async () => {
+  const library = [userBook('O crime', 'tbr'), userBook('Orlando', 'read'), userBook('Orlando', 'tbr'), userBook('Oz', 'read')]
+  const server = fakeServer({ 'GET /library': library })
+  const loadTbrLetters = () => call('GET /challenges/:id/tbr', { params: { id: 'abc' } })
+  const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Find', initial: 'O', loadTbrLetters } })
+  const offered = () => sheet.findAll('[data-testid="picker-book"]').map(book => book.get('.strong').text())
+  const letters = () => server.call('GET /challenges/abc/tbr')
+  await flushPromises()
+  expect(sheet.findAllComponents(Skeleton)).toHaveLength(3)
+
+  letters().refuse('internal', 500)
+  await flushPromises()
+  await sheet.get('[data-testid="picker-retry"]').trigger('click')
+  letters().answer({ 'O crime': 'C', Orlando: 'O' })
+  await flushPromises()
+  expect(offered()).toEqual(['Orlando'])
+  await sheet.get('input').setValue('c')
+  expect(offered()).toEqual(['O crime'])
+
+  library.push(userBook('Circe', 'tbr'))
+  void refetchNeeded.trigger()
+  await flushPromises()
+  letters().answer({ 'O crime': 'C', Orlando: 'O', Circe: 'C' })
+  await flushPromises()
+  expect(offered(), 'a book added on another device appears in the open sheet').toEqual(['O crime', 'Circe'])
 })

@@ -1,18 +1,18 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch, type Ref } from 'vue'
-import type { Status } from '@contract/keys'
-import type { Book } from '@contract/records'
+import type { Book, TbrLetters } from '@contract/records'
 import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
-import { ignoreApiError } from '@/core/logErrors'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
 import { filterOwnBooks, ownBooksOf, type OwnBook } from './ownBooks'
 
 interface BookPickerOptions {
   open: boolean
   initial?: string
-  statuses?: readonly Status[]
+  loadTbrLetters?: () => Promise<TbrLetters>
 }
 
 const minSearchLength = 2
@@ -21,7 +21,7 @@ const typingPauseMs = 300
 /** Offers the reader's own books, and searches the catalogue from two letters on. */
 export function useBookPicker(options: BookPickerOptions) {
   const query = ref('')
-  const { ownBooks, isLoadingOwnBooks, loadOwnBooks } = useOwnBooks()
+  const { ownBooks, isLoadingOwnBooks, hasFailed, loadOwnBooks } = useOwnBooks(options)
   const { searchResults, isSearching, scheduleSearch, stopSearch } = useCatalogueSearch(query)
 
   watch(query, scheduleSearch)
@@ -29,29 +29,47 @@ export function useBookPicker(options: BookPickerOptions) {
     if (!isOpen) return stopSearch()
     query.value = options.initial ?? ''
     scheduleSearch()
+    // The letters may have changed since the sheet was last open.
+    if (options.loadTbrLetters) ownBooks.value = []
     if (!ownBooks.value.length) void loadOwnBooks()
   }, { immediate: true })
+  useAutoRefetch(() => options.open && loadOwnBooks())
 
-  const books = computed<Book[]>(() =>
-    searchResults.value ?? filterOwnBooks(ownBooks.value, query.value, options.statuses))
+  const books = computed<Book[]>(() => searchResults.value ?? filterOwnBooks(ownBooks.value, query.value))
   const isLoading = computed(() => !searchResults.value && (isSearching.value || isLoadingOwnBooks.value))
 
-  return { query, books, searchResults, isLoading }
+  /** Whether to offer a retry. Sheets without letters don't, since their readers can search the catalogue instead. */
+  const canRetry = computed(() =>
+    !!options.loadTbrLetters && hasFailed.value && !searchResults.value && !books.value.length)
+
+  return { query, books, searchResults, isLoading, canRetry, loadOwnBooks }
 }
 
-function useOwnBooks() {
+function useOwnBooks(options: BookPickerOptions) {
   const library = useLibraryStore()
+  const ui = useUiStore()
   const ownBooks = ref<OwnBook[]>([])
   const isLoadingOwnBooks = ref(false)
+  const hasFailed = ref(false)
+  const startLoad = latestOnly()
 
-  /** Loads the reader's own books. If that fails, only the catalogue is searched until the sheet opens again. */
   async function loadOwnBooks() {
-    isLoadingOwnBooks.value = true
-    ownBooks.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
-    isLoadingOwnBooks.value = false
+    const isNewest = startLoad()
+    isLoadingOwnBooks.value = !ownBooks.value.length
+    try {
+      const [books, tbrLetters] = await Promise.all([library.list(), options.loadTbrLetters?.()])
+      if (!isNewest()) return
+      ownBooks.value = ownBooksOf(books, tbrLetters)
+      hasFailed.value = false
+    } catch (error) {
+      ui.reportErrorQuietly(error)
+      if (isNewest()) hasFailed.value = true
+    } finally {
+      if (isNewest()) isLoadingOwnBooks.value = false
+    }
   }
 
-  return { ownBooks, isLoadingOwnBooks, loadOwnBooks }
+  return { ownBooks, isLoadingOwnBooks, hasFailed, loadOwnBooks }
 }
 
 function useCatalogueSearch(query: Ref<string>) {
