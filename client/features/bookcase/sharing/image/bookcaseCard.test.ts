@@ -1,9 +1,16 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
+import { defaultShelfSettings } from '@/stores/bookcase'
+import { fakeServer } from '@/testing/fakeServer'
 import { layoutCases } from './cardLayout'
 import { casesToShare, type CaseChoice } from './sharedCases'
+import { useBookcaseImage } from './useBookcaseImage'
+
+vi.mock('vue-router', () => ({ useRoute: () => ({ query: {} }) }))
 
 test.each<[ShareFormat, number, string]>([
   ['story', 1, '864 x 1395'], ['post', 1, '511 x 825'], ['square', 1, '344 x 555'],
@@ -36,7 +43,8 @@ afterEach(() => { vi.useRealTimers() })
 
 /** 40 books, every second of them finished in this quarter, arranged one after the other. */
 const books = Array.from({ length: 40 }, (_, place) => ({
-  id: `b${place}`, position: place, finishedOn: place % 2 ? '2026-04-02' : '2026-01-02', updatedAt: '', book: { title: '' },
+  id: `b${place}`, status: 'read', position: place, finishedOn: place % 2 ? '2026-04-02' : '2026-01-02', updatedAt: '',
+  book: { title: '' },
 }) as unknown as UserBook)
 
 const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest' = 'newest'): CaseChoice => ({
@@ -78,4 +86,16 @@ test.each([
   const shown = casesToShare([{ ...secret, ...hidden } as UserBook, ...others], choose('manual', packed))
   const ids = shown.cases.flatMap(page => page.books).map(({ book }) => book.id)
   expect([ids.length, ids.includes('b1')]).toEqual([19, false])
+})
+
+test('the image of one case counts the books of all cases that may be shared', async () => {
+  setActivePinia(createPinia())
+  const [, secret, ...others] = books
+  fakeServer({
+    'GET /shelf/settings': defaultShelfSettings,
+    'GET /shelf/books?tab=read': { items: [{ ...secret, private: true }, ...others], counts: {} },
+  })
+  const { card } = useBookcaseImage()
+  await vi.waitFor(() => expect(card.value?.figures[0]?.value).toBe('19'))
+  expect(card.value?.pages.map(({ books }) => books.length)).toEqual([15])
 })

@@ -65,9 +65,10 @@ export function useBookcaseImage() {
     return cases.slice(chosenIndex, chosenIndex + 1)
   })
 
-  /** Figures of exactly the books in the image. */
+  /** Figures of all cases, even if the image shows only one, since its label names the whole period. */
   const figures = computed(() => {
-    const { books, pages, hours } = shelfTotals(pagesInImage.value.flatMap(page => page.books.map(({ book }) => book)))
+    const sharedBooks = sharedCases.value.cases.flatMap(({ books }) => books.map(({ book }) => book))
+    const { books, pages, hours } = shelfTotals(sharedBooks)
     return [
       { value: formatCount(books, locale.value), label: t('kast.shareScreen.statBooks', books) },
       { value: formatCount(pages, locale.value), label: t('kast.shareScreen.statPages', pages) },
