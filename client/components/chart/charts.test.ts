@@ -8,6 +8,8 @@ test.each([
   [-1, []],
   [0, []],
   [0.5, ['55.0 110.0']],
+  [32 / 33, ['100.0 110.0']],
+  [1, ['110.0 110.0']],
   [1.7, ['110.0 110.0']],
 ])('a progress ring of %s has the dashes %j', (value, dashes) => {
   const arcs = mount(RingProgress, { props: { value } }).findAll('[stroke-dasharray]')

@@ -1,3 +1,4 @@
+import { ringFraction } from '@/components/chart/ringFraction'
 import { hexToRgba } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingFontSize, measureTextWidth } from '@/components/share/engine/text'
@@ -21,7 +22,7 @@ export function challengeBodyBlocks(body: CardBody, context: BlockContext): Card
 }
 
 function progressRing(
-  { value: fraction, big: bookCount, sub: caption }: RingBody, { ctx, palette: { light, accent }, scale }: BlockContext,
+  { value, big: bookCount, sub: caption }: RingBody, { ctx, palette: { light, accent }, scale }: BlockContext,
 ): CardBlock {
   const outerRadius = 93 * scale
   const lineWidth = 15 * scale
@@ -32,7 +33,10 @@ function progressRing(
       const centreY = top + outerRadius
       const ringStyle = { lineWidth, lineCap: 'round' } as const
       strokeRing(ctx, cardCentreX, centreY, radius, { ...ringStyle, colour: hexToRgba(light, 0.16) })
-      if (fraction) strokeRing(ctx, cardCentreX, centreY, radius, { ...ringStyle, colour: accent, fraction })
+      if (value) {
+        const fraction = ringFraction(value, radius, lineWidth)
+        strokeRing(ctx, cardCentreX, centreY, radius, { ...ringStyle, colour: accent, fraction })
+      }
 
       const countFont = displayFont(66 * scale)
       drawText(ctx, bookCount, cardCentreX, centreY + 8 * scale, { font: countFont, colour: light, align: 'center' })
