@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { UserBook } from '@contract/records'
-import { minutesLeft, pageToPercent, percentToPage, progressLabel, setProgressUnit, timeLeftKey } from './progress'
+import {
+  minutesLeft, pageToPercent, percentToPage, progressLabel, setProgressUnit, shownPosition, timeLeftKey,
+} from './progress'
 
 const userBook = (fields: Partial<UserBook>) => ({
   id: 'emma', format: 'paper', progressPage: 100, pageCount: 300, secondsPerPage: 72, percent: 33, book: { pages: 320 },
@@ -19,6 +21,19 @@ test('shows the position in the chosen unit, even after a restart', async () => 
   vi.resetModules()
   const restarted = await import('./progress')
   expect(restarted.progressLabel(translate, audio)).toBe('homePick.page 100')
+})
+
+test.for<[string, Partial<UserBook>, ReturnType<typeof shownPosition>, string]>([
+  ['not begun', { progressPage: 0, percent: 0 }, { page: 0, percent: 0 }, 'homePick.page'],
+  ['with a percentage from another device', { progressPage: 0, percent: 40 }, { page: null, percent: 40 }, 'homePick.percent'],
+  ['with a page from another device', { format: 'audio', percent: 0 }, { page: 100, percent: null }, 'homePick.page'],
+  ['read in percent after page 100', { format: 'audio', percent: 40 }, { page: null, percent: 40 }, 'homePick.percent'],
+  ['read by page after 40%', { percent: 40 }, { page: 100, percent: null }, 'homePick.page'],
+  ['finished', { status: 'read', percent: 100 }, { page: null, percent: 100 }, 'homePick.page'],
+])('without a page count, a book that is %s shows no contradicting position', ([, fields, position, label]) => {
+  const book = userBook({ id: 'tape', pageCount: null, book: { pages: null } as UserBook['book'], ...fields })
+  expect(shownPosition(book)).toEqual(position)
+  expect(progressLabel(key => key, book)).toBe(label)
 })
 
 test('limits pages and percentages to the length of the book', () => {

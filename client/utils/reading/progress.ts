@@ -34,11 +34,33 @@ export const percentToPage = (percent: number, total?: number | null): number | 
 /** Returns the page count of the reader's copy, or else of the work. */
 export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageCount ?? book.pages
 
+/**
+ * Returns the unit in which a position is shown. Without a page count, another device may have saved only a page or
+ * only a percentage. That one is then shown, whichever unit this device uses.
+ */
+function shownUnit(userBook: UserBook): ProgressUnit {
+  const { progressPage, percent } = userBook
+  const hasBothOrNeither = Boolean(progressPage) === Boolean(percent)
+  if (pageTotal(userBook) || hasBothOrNeither) return progressUnitOf(userBook)
+  return percent ? 'percent' : 'page'
+}
+
+type ShownPosition = { page: number, percent: number | null } | { page: null, percent: number }
+
+/** Returns the page and percentage to show. Without a page count, they could contradict each other, so one is null. */
+export function shownPosition(userBook: UserBook): ShownPosition {
+  const { status, progressPage: page, percent } = userBook
+  const isUnread = !page && !percent
+  if (pageTotal(userBook) || isUnread) return { page, percent }
+  const isInPercent = status === 'read' || shownUnit(userBook) === 'percent'
+  return isInPercent ? { page: null, percent } : { page, percent: null }
+}
+
 /** Describes the reader's position in the unit chosen for the book. The `home` texts don't abbreviate "page". */
 export function progressLabel(translate: TranslateText, userBook: UserBook, texts: 'home' | 'homePick' = 'homePick') {
   const page = userBook.progressPage
   const total = pageTotal(userBook)
-  if (progressUnitOf(userBook) === 'percent') {
+  if (shownUnit(userBook) === 'percent') {
     return translate(`${texts}.percent`, { n: pageToPercent(page, total) ?? userBook.percent })
   }
   return total ? translate(`${texts}.pageOf`, { page, total }) : translate(`${texts}.page`, { page })
