@@ -20,6 +20,7 @@ import { sendUnsentReadings } from './sendUnsentReadings'
 import { setUpApi } from './setUpApi'
 import { setUpPhone } from './setUpPhone'
 import { startLaunch } from './startLaunch'
+import { storeMotion } from './storeMotion'
 import { syncDeviceTimeZone } from './syncDeviceTimeZone'
 
 export type StartPlugin = (app: App) => void | Promise<void>
@@ -28,7 +29,7 @@ export type StartPlugin = (app: App) => void | Promise<void>
 const startPlugins: StartPlugin[] = [
   ignoreDoublePress, closeOverlayOnBack, guardRoutes, loadPageChunks,
   setUpApi, handleUncaughtErrors, applyLocale, setUpPhone, startLaunch,
-  animatePageTurns, restoreFocus, restoreScroll, scrollWithKeys, applyTheme,
+  animatePageTurns, restoreFocus, restoreScroll, scrollWithKeys, applyTheme, storeMotion,
   syncDeviceTimeZone, live, handleSessionExpiry, refetchOnReturn, refetchAfterServerError,
   sendOnboardingAnswers, sendUnsentReadings, sendPendingSignOut,
 ]
