@@ -144,6 +144,8 @@ e2e('keeps the scroll position in a long conversation when earlier messages load
   await line(60).scrollIntoViewIfNeeded()
   const distanceFromBottom = async () => (page.viewportSize()?.height ?? 0) - await topOf(60)
   const distanceBefore = await distanceFromBottom()
+  // The scroll event comes with the next frame. The page has to measure its position before the height changes.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   await page.setViewportSize({ width: 390, height: 500 })
   await expect.poll(distanceFromBottom).toBeCloseTo(distanceBefore, -1)
 })
