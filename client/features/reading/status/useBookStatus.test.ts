@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { UserBook } from '@contract/records'
 import { useLibraryStore } from '@/stores/library'
@@ -10,6 +10,8 @@ import { dayKey } from '@/utils/dates/days'
 import { useBookStatus } from './useBookStatus'
 
 const today = dayKey()
+
+afterEach(() => { vi.useRealTimers() })
 
 function openPage(savedBook: Partial<UserBook>) {
   setActivePinia(createPinia())
@@ -55,6 +57,16 @@ test.for([
     request.refuse('rate_limited', 429)
     await flushPromises()
   }
+})
+
+test('choosing "Finished" again on another day sets a new finish date', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T20:00'), toFake: ['Date'] })
+  const { respond, book, change } = openPage({ status: 'read', startedOn: start, finishedOn: finish })
+  change({ status: 'reading' })
+  await respond({ finishedOn: null })
+  vi.setSystemTime(new Date('2026-03-02T19:00'))
+  change({ status: 'read' })
+  expect(book.value?.finishedOn).toBe('2026-03-02')
 })
 
 test('finishes a book today if its status is changed back and forth before the server responds', async () => {

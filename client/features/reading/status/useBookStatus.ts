@@ -31,25 +31,25 @@ export function useBookStatus(userBookId: Id) {
 }
 
 /**
- * Remembers the dates of a finished book while the page is open, since a wrong tap on another status removes them.
+ * Remembers the dates of a finished book until the day ends, since a wrong tap on another status removes them.
  * Returns a function that adds them to the change that finishes the book again.
  */
 function useRestoredDates(book: Readonly<Ref<UserBook | undefined>>) {
   let finishedBook: UserBook | undefined
-  /** The start date that a book without one gets from the server when its status becomes "Reading". */
-  let automaticStart: Day | undefined
+  let rememberedOn: Day | undefined
 
   return (fields: BookChanges): BookChanges => {
     if (!book.value) return fields
-    const { status, startedOn } = book.value
-    if (status === 'read') finishedBook = book.value
-    if (fields.status === 'reading' && !startedOn) automaticStart = dayKey()
-    // A date that the reader enters isn't automatic, even if it is the same day.
-    if (fields.startedOn === automaticStart) automaticStart = undefined
-
+    const hasNewStart = fields.startedOn !== undefined
+    if (book.value.status === 'read') {
+      finishedBook = book.value
+      rememberedOn = dayKey()
+    } else if (hasNewStart || rememberedOn !== dayKey()) {
+      // The reader has read the book again.
+      finishedBook = undefined
+    }
     if (fields.status !== 'read' || !finishedBook) return fields
-    const hasNewStart = startedOn && startedOn !== finishedBook.startedOn && startedOn !== automaticStart
-    return hasNewStart ? fields : { ...fields, startedOn: finishedBook.startedOn, finishedOn: finishedBook.finishedOn }
+    return { ...fields, startedOn: finishedBook.startedOn, finishedOn: finishedBook.finishedOn }
   }
 }
 
