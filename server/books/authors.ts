@@ -4,7 +4,7 @@ import type { AuthorFollow } from '@contract/requests/books'
 import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { authorFollows, works } from '../db/schema'
 import { requireFound } from '../http/errors'
-import { coverTint, coverUrl, readerCount, viewerJoins, titleForViewer } from '../records/bookRecords'
+import { coverTint, coverUrl, knownPercent, readerCount, viewerJoins, titleForViewer } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 
 const bookOfAuthor = jsonObject<AuthorBook>({
@@ -15,7 +15,7 @@ const bookOfAuthor = jsonObject<AuthorBook>({
   coverTint,
   myStatus: sql`mine.status`,
   myRating: sql`work_ratings.rating`,
-  myPercent: sql`mine.percent`,
+  myPercent: knownPercent(sql`mine`),
 })
 
 const authorRecord = (authorWorks: SQL) => jsonObject<Author>({

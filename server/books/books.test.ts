@@ -230,16 +230,17 @@ it('shows an author’s books with the reader’s own progress and ratings', asy
   await addWork(server.db, 'Newest', { firstPublished: 2024 })
   await addBook(server.db, ada, { workId: first, status: 'read', rating: 4.5 })
   await addBook(server.db, ada, { workId: second, status: 'reading', percent: 40, rating: 3 })
+  await addBook(server.db, ada, { title: 'No page count', status: 'reading', progressPage: 120 })
   await addBook(server.db, bob, { workId: first })
   const { authors } = await ada.get<{ authors: AuthorRef[] }>(`/books/${first}`)
   const path = `/authors/${authors[0]?.id}`
 
   const author = await ada.get<Author>(path)
   expect(author).toMatchObject({
-    name: 'Mara Linden', booksCount: 3, inLibrary: 2, myAverage: 3.8, toGo: 2, following: false, notify: false,
+    name: 'Mara Linden', booksCount: 4, inLibrary: 3, myAverage: 3.8, toGo: 3, following: false, notify: false,
   })
   expect(author.books.map(book => [book.title, book.myStatus, book.myRating, book.myPercent])).toEqual([
-    ['Old', 'read', 4.5, 0], ['New', 'reading', 3, 40], ['Newest', null, null, null],
+    ['Old', 'read', 4.5, 0], ['New', 'reading', 3, 40], ['No page count', 'reading', null, null], ['Newest', null, null, null],
   ])
 
   const follow = (following: boolean, notify: boolean) => ada.put(`${path}/follow`, { following, notify })

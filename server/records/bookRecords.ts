@@ -88,6 +88,11 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 /** Whether the book may appear in pictures to share. Books that only their owner may see must not. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
+/** The percentage of a reading in this alias of `user_books`, or null if only its page is known. */
+export const knownPercent = (reading: SQL) => sql<number | null>`case
+  when ${reading}.total_pages is not null or ${reading}.progress_page = 0 or ${reading}.percent > 0
+  then ${reading}.percent end`
+
 /** The record of a reading, for a query from `userBooksWithJoins`. `position` is its index in the manual order. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({

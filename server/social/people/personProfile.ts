@@ -5,7 +5,7 @@ import { firstRow, queryJsonList, queryJson, type Db, type JsonText } from '../.
 import { friendships, userBooks, users } from '../../db/schema'
 import { countFinished, limitToYear } from '../../figures'
 import { requireFound } from '../../http/errors'
-import { bookRecord, viewerJoins } from '../../records/bookRecords'
+import { bookRecord, knownPercent, viewerJoins } from '../../records/bookRecords'
 import { instant, jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
 import { loadReadingDays } from '../../streak'
@@ -53,8 +53,8 @@ async function loadProfileFacts(db: Db, reader: Id, username: string): Promise<P
 }
 
 async function loadCurrentBooks(db: Db, reader: Id, person: Id, showsProgress: boolean, commonReads: SharedRead[]) {
-  const books = await queryJsonList<{ book: Book, percent: number }>(db, sql`
-    select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
+  const books = await queryJsonList<{ book: Book, percent: number | null }>(db, sql`
+    select json_build_object('book', ${bookRecord}, 'percent', ${knownPercent(sql`user_books`)}) as record
     from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestActivityFirst}`)

@@ -26,7 +26,8 @@ test('initials come from the first two parts of a name', () => {
 test.for([
   ['read', 4.5, null, 'Read · ★ 4,5'],
   ['read', null, 100, 'Read'],
-  ['reading', 4, null, 'Reading · 0%'],
+  ['reading', 4, 0, 'Reading · 0%'],
+  ['reading', null, null, 'Reading'],
   ['paused', null, 30, 'Paused'],
   [null, null, null, 'Not on your shelf'],
 ] as const)('an author\'s book with status %s, rating %s and progress %s is described as "%s"', ([myStatus, myRating, myPercent, text]) => {

@@ -10,7 +10,9 @@ export function authorBookStatusText(
   locale: string,
 ): string {
   if (!myStatus) return translate('find.author.notInShelf', {})
-  if (myStatus === 'reading') return translate('find.author.reading', { n: myPercent ?? 0 })
+  if (myStatus === 'reading') {
+    return myPercent === null ? translate('search.status.reading', {}) : translate('find.author.reading', { n: myPercent })
+  }
   if (myStatus === 'read' && myRating) return translate('find.author.readRated', { r: formatNumber(myRating, locale) })
   return translate(`find.author.${myStatus}`, {})
 }
