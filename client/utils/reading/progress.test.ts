@@ -29,7 +29,7 @@ test.for<[string, Partial<UserBook>, ReturnType<typeof shownPosition>, string]>(
   ['with a page from another device', { format: 'audio', percent: 0 }, { page: 100, percent: null }, 'homePick.page'],
   ['read in percent after page 100', { format: 'audio', percent: 40 }, { page: null, percent: 40 }, 'homePick.percent'],
   ['read by page after 40%', { percent: 40 }, { page: 100, percent: null }, 'homePick.page'],
-  ['finished', { status: 'read', percent: 100 }, { page: null, percent: 100 }, 'homePick.page'],
+  ['finished', { status: 'read', percent: 100 }, { page: null, percent: 100 }, 'homePick.percent'],
 ])('without a page count, a book that is %s shows no contradicting position', ([, fields, position, label]) => {
   const book = userBook({ id: 'tape', pageCount: null, book: { pages: null } as UserBook['book'], ...fields })
   expect(shownPosition(book)).toEqual(position)

@@ -36,12 +36,14 @@ export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageC
 
 /**
  * Returns the unit in which a position is shown. Without a page count, another device may have saved only a page or
- * only a percentage. That one is then shown, whichever unit this device uses.
+ * only a percentage. That one is then shown, whichever unit this device uses. Finished books are shown at 100%.
  */
-function shownUnit(userBook: UserBook): ProgressUnit {
-  const { progressPage, percent } = userBook
+export function shownUnit(userBook: UserBook): ProgressUnit {
+  const { status, progressPage, percent } = userBook
+  if (pageTotal(userBook)) return progressUnitOf(userBook)
+  if (status === 'read') return 'percent'
   const hasBothOrNeither = Boolean(progressPage) === Boolean(percent)
-  if (pageTotal(userBook) || hasBothOrNeither) return progressUnitOf(userBook)
+  if (hasBothOrNeither) return progressUnitOf(userBook)
   return percent ? 'percent' : 'page'
 }
 
@@ -49,11 +51,10 @@ type ShownPosition = { page: number, percent: number | null } | { page: null, pe
 
 /** Returns the page and percentage to show. Without a page count, they could contradict each other, so one is null. */
 export function shownPosition(userBook: UserBook): ShownPosition {
-  const { status, progressPage: page, percent } = userBook
+  const { progressPage: page, percent } = userBook
   const isUnread = !page && !percent
   if (pageTotal(userBook) || isUnread) return { page, percent }
-  const isInPercent = status === 'read' || shownUnit(userBook) === 'percent'
-  return isInPercent ? { page: null, percent } : { page, percent: null }
+  return shownUnit(userBook) === 'percent' ? { page: null, percent } : { page, percent: null }
 }
 
 /** Describes the reader's position in the unit chosen for the book. The `home` texts don't abbreviate "page". */
