@@ -30,15 +30,15 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
   const keys = await loadSearchKeys(db, query.q)
   if (!keys.key) return noMatches
-  const exactMatches = await findExactMatches(db, reader, query, keys)
-  if (exactMatches?.areExact) return exactMatches
-  const matches = await findVolumes(db, reader, query, keys)
+  const wordMatches = await findWorksByWords(db, reader, query, keys)
+  if (wordMatches?.areExact) return wordMatches
+  const otherMatches = await findVolumes(db, reader, query, keys)
     ?? await findWorksByTitleVariants(db, reader, query, keys)
     ?? await findMisspelledWorks(db, query, keys)
-  if (!exactMatches) return matches
-  // The exact matches are only due to the names of series, so titles and authors in another spelling come first.
-  const ids = [...new Set([...matches.ids, ...exactMatches.ids])].slice(0, query.limit)
-  return { ...exactMatches, ids }
+  if (!wordMatches) return otherMatches
+  // The words only match because of the names of series, so titles and authors in another spelling come first.
+  const ids = [...new Set([...otherMatches.ids, ...wordMatches.ids])].slice(0, query.limit)
+  return { ...wordMatches, ids }
 }
 
 type SearchKeys = Record<'key' | 'possibleSeries' | 'withoutFillerWords' | 'withoutElisions' | 'withoutSubtitle', string>
@@ -53,11 +53,11 @@ async function loadSearchKeys(db: Db, text: string): Promise<SearchKeys> {
       search_key(without_subtitle(${text})) as "withoutSubtitle"`))
 }
 
-async function findExactMatches(db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys) {
+async function findWorksByWords(db: Db, reader: Viewer, query: SearchQuery, { key, possibleSeries }: SearchKeys) {
   const series = await findSeriesName(db, key, possibleSeries)
   const uniqueWords = [...new Set(key.split(' '))]
-  const matchesSeriesOrAllWords: SearchCondition = start =>
-    series ? hasWholeWords(series, start) : hasWords(uniqueWords.map(word => [word]), start)
+  const matchesSeriesOrAllWords: SearchCondition = part =>
+    series ? hasWholeWords(series, part) : hasWords(uniqueWords.map(word => [word]), part)
   const { ids, isOnlySeries } = await findBestMatches(
     db, reader, query, matchesSeriesOrAllWords, series ? [key, series] : [key])
   return ids.length ? { ids, areExact: !isOnlySeries, suggestion: null, series } : null
@@ -67,40 +67,42 @@ async function findWorksByTitleVariants(db: Db, reader: Viewer, query: SearchQue
   const { key, withoutFillerWords, withoutElisions, withoutSubtitle } = keys
   const titleVariants = [withoutArticle(key), withoutSubtitle].filter(Boolean)
   const hasElisions = withoutElisions !== withoutFillerWords
-  const matchesAnyVariant: SearchCondition = start => anyOf([
+  const matchesAnyVariant: SearchCondition = part => anyOf([
     ...titleVariants.map(title => searchTextHas(`| ${title} |`)),
-    ...spellingVariants(key, withoutFillerWords).map(words => hasWords(words, start)),
-    ...hasElisions ? [hasWholeWords(withoutElisions, start)] : [],
+    ...spellingVariants(key, withoutFillerWords).map(words => hasWords(words, part)),
+    ...hasElisions ? [hasWholeWords(withoutElisions, part)] : [],
   ])
   const rankingKeys = [...new Set([withoutFillerWords, withoutElisions])]
   const { ids } = await findBestMatches(db, reader, query, matchesAnyVariant, rankingKeys)
   return ids.length ? { ...noMatches, ids } : null
 }
 
-/** The beginning of a pattern for `search_text`. With `%|%`, the names of series before the first `|` don't match. */
-type PatternStart = '%' | '%|%'
-type SearchCondition = (start: PatternStart) => SQL
+// Patterns for `search_text` begin with the part to search. The names of series come before the first `|`.
+const anywhere = '%'
+const inTitlesOrAuthors = '%|%'
+type SearchedPart = typeof anywhere | typeof inTitlesOrAuthors
+type SearchCondition = (part: SearchedPart) => SQL
 
-const searchTextHas = (pattern: string, start: PatternStart = '%') => sql`search_text like ${`${start}${pattern}%`}`
+const searchTextHas = (pattern: string, part: SearchedPart = anywhere) => sql`search_text like ${`${part}${pattern}%`}`
 const anyOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` or `)})`
 const allOf = (conditions: SQL[]) => sql`(${sql.join(conditions, sql` and `)})`
 
 /** Whether a work has all words, each given as a list of spellings. Words may be incomplete, but numbers may not. */
-function hasWords(words: string[][], start?: PatternStart): SQL {
+function hasWords(words: string[][], part?: SearchedPart): SQL {
   return allOf(words.map(spellings => {
     const isNumber = spellings.length > 1
-    return anyOf(spellings.map(spelling => searchTextHas(isNumber ? ` ${spelling} ` : ` ${spelling}`, start)))
+    return anyOf(spellings.map(spelling => searchTextHas(isNumber ? ` ${spelling} ` : ` ${spelling}`, part)))
   }))
 }
 
 const maxShortWordLength = 4
 
 /** Whether a work has all words. Only long ones may be incomplete, since short ones would match too many works. */
-function hasWholeWords(text: string, start: PatternStart): SQL {
+function hasWholeWords(text: string, part: SearchedPart): SQL {
   return allOf(text.split(' ').map(word => {
     const mayBeIncomplete = word.length > maxShortWordLength
-    if (mayBeIncomplete) return searchTextHas(` ${word}`, start)
-    return sql`(${searchTextHas(` ${word} `, start)} or search_text like ${`${start} ${word}`})`
+    if (mayBeIncomplete) return searchTextHas(` ${word}`, part)
+    return sql`(${searchTextHas(` ${word} `, part)} or search_text like ${`${part} ${word}`})`
   }))
 }
 
@@ -110,18 +112,23 @@ export async function findSeriesName(db: Db, key: string, possibleSeries: string
   return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
+/** The part of `search_text` before the authors. */
+const seriesAndTitles = sql`split_part(search_text, '~', 1)`
+
 /**
  * Whether a name is that of a series: one author has several titles with it, and at least a quarter of all of them. The
  * names of imported series only count if at most one title has the same name, usually that of the first volume.
  */
 async function isSeries(db: Db, name: string): Promise<boolean> {
-  const isInTitle = sql`split_part(search_text, '~', 1) like ${`%|% ${name} %`}`
+  const isInTitle = sql`${seriesAndTitles} like ${`%|% ${name} %`}`
+  const isInSeveralTitles = sql`max(titles) > 1 and max(titles) * 4 >= sum(titles)`
+  const isImportedSeries = sql`max(works) > 1 and sum(titles) <= 1`
   return Boolean(await firstRow(db, sql`
     select from (
       select count(*) as works, count(*) filter (where ${isInTitle}) as titles from works
-      where ${searchTextHas(` ${name} `)} and split_part(search_text, '~', 1) like ${`% ${name} %`} group by byline
+      where ${searchTextHas(` ${name} `)} and ${seriesAndTitles} like ${`% ${name} %`} group by byline
     ) by_author
-    having max(titles) > 1 and max(titles) * 4 >= sum(titles) or max(works) > 1 and sum(titles) <= 1`))
+    having ${isInSeveralTitles} or ${isImportedSeries}`))
 }
 
 /** Finds all volumes of a series for texts such as "harry potter 4". Returns null if it isn't a series. */
@@ -130,9 +137,9 @@ async function findVolumes(db: Db, reader: Viewer, query: SearchQuery, { key, po
   if (!searchedSeries) return null
   const seriesWithoutSmallWords = seriesIn(possibleSeries) ?? searchedSeries
   const series = await findSeriesName(db, searchedSeries, seriesWithoutSmallWords) ?? searchedSeries
-  const { ids } = await findBestMatches(db, reader, query, start => searchTextHas(` ${series}`, start), [series])
+  const { ids } = await findBestMatches(db, reader, query, part => searchTextHas(` ${series}`, part), [series])
   const areVolumes = await firstRow(db, sql`
-    select from works where id = any(${sqlArray(ids, 'uuid')}) and split_part(search_text, '~', 1) like ${`% ${series}%`}
+    select from works where id = any(${sqlArray(ids, 'uuid')}) and ${seriesAndTitles} like ${`% ${series}%`}
     group by byline having count(*) > 1`)
   return areVolumes ? { ...noMatches, ids, series } : null
 }
@@ -160,12 +167,12 @@ const maxCandidates = 200
 async function findBestMatches(
   db: Db, reader: Viewer, query: SearchQuery, condition: SearchCondition, rankingKeys: string[],
 ) {
-  const isOnlySeries = sql`(series <> '{}' and not ${condition('%|%')})`
+  const isOnlySeries = sql`(series <> '{}' and not ${condition(inTitlesOrAuthors)})`
   // With `offset 0`, PostgreSQL computes the columns of a subquery once, instead of again wherever they are used.
   const works = await rows<{ id: Id, isOnlySeries: boolean }>(db, sql`
     with candidates as materialized (
       select id, ${isOnlySeries} as is_only_series, ${roughRank(rankingKeys)} as rough_rank
-      from works where ${condition('%')} ${filters(query)}
+      from works where ${condition(anywhere)} ${filters(query)}
       order by is_only_series, rough_rank, length(title_key) limit ${maxCandidates}
     ), candidates_with_title as (
       select works.id, is_only_series, first_published, 'sequel' = any(tags) as is_sequel, search_text, title_key,
