@@ -2,7 +2,6 @@ import { and, eq, isNull } from 'drizzle-orm'
 import type { DismissKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { requireWork } from '../books/works'
-import { now } from '../clock'
 import type { Db } from '../db'
 import { dismissals, quickRatings, userBooks } from '../db/schema'
 import { libraryTransaction } from '../library/readings'
@@ -24,6 +23,6 @@ export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Pro
       .onConflictDoUpdate({ target: [quickRatings.userId, quickRatings.workId], set: { rating } })
     const isNewestReading = and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true))
     const isReadWithoutRating = and(eq(userBooks.status, 'read'), isNull(userBooks.rating))
-    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(and(isNewestReading, isReadWithoutRating))
+    await tx.update(userBooks).set({ rating }).where(and(isNewestReading, isReadWithoutRating))
   })
 }

@@ -210,6 +210,15 @@ it.each([
   expect(await ada.get('/library')).toMatchObject([{ pageCount }])
 })
 
+it('keeps a rating that the reader has changed since its import', async () => {
+  await importFile('goodreads', 'Title,Author,My Rating,Exclusive Shelf\nFoam,Mara Linden,4,read')
+  const [{ id }] = await ada.get<[UserBook]>('/library')
+  setClock('2025-03-10T20:01:00Z')
+  await ada.patch(`/library/${id}`, { localDate, rating: 5 })
+  await importFile('storygraph', 'Title,Authors,Read Status,Star Rating\nFoam,Mara Linden,read,4.5')
+  expect(await ada.get('/library')).toMatchObject([{ rating: 5 }])
+})
+
 it('calculates the percentage of a page as soon as a file has the page count', async () => {
   const workId = await addWork(server.db, 'Foam')
   await addBook(server.db, ada, { workId, status: 'reading', progressPage: 93 })

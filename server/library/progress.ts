@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { eq } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
@@ -7,7 +6,7 @@ import { awardBadges } from '../badges/award'
 import type { ChangeKind } from '../badges/badgeFigures'
 import { ago, todayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
-import { readingLog, userBooks } from '../db/schema'
+import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
 import { loadCalendar, awardStamps } from '../streak'
 import { isNewPosition, latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
@@ -28,10 +27,9 @@ export const endOfReading = (deviceTime: Date, ageMs?: number) => ageMs === unde
 
 /** Saves what a log entry changes in its book. */
 export async function saveReadingProgress(tx: Db, reading: Reading, change: ReadingChange) {
-  await saveReading(tx, reading, change)
   // The next late entry is compared with `updatedAt`, too, so this one must not make the pause look more recent.
   const staysPaused = reading.status === 'paused' && !change.status
-  if (staysPaused) await tx.update(userBooks).set({ updatedAt: reading.updatedAt }).where(eq(userBooks.id, reading.id))
+  await saveReading(tx, reading, staysPaused ? { ...change, updatedAt: reading.updatedAt } : change)
 }
 
 /** New log entries of a finished book also affect bingo cards, which have a square for books read at night. */

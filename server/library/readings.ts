@@ -53,7 +53,7 @@ export async function saveReading(tx: Db, reading: Reading, change: ReadingChang
     gaveUpAt: newStatus === 'dnf' ? now() : null,
     markedReadAt: newStatus === 'read' ? now() : null,
   }
-  await tx.update(userBooks).set({ ...change, ...statusTimes, updatedAt: now() }).where(eq(userBooks.id, reading.id))
+  await tx.update(userBooks).set({ ...change, ...statusTimes }).where(eq(userBooks.id, reading.id))
 
   const endsReading = newStatus !== undefined && newStatus !== 'reading'
   if (endsReading) await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))

@@ -46,7 +46,7 @@ export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }
     await requireAllowedLength(tx, id, review.text)
     await tx.insert(reviews).values({ userBookId: id, ...review })
       .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, imported: false, updatedAt: now() } })
-    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
+    await tx.update(userBooks).set({ rating }).where(eq(userBooks.id, id))
     const { visibility } = review
     await awardBadges(tx, reader.id, { today: todayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })
     return loadOwnReview(tx, reader.id, id)

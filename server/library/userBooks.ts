@@ -149,7 +149,7 @@ export function setPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Prom
   return libraryTransaction(db, reader, async tx => {
     const { workId } = await requireOwnReading(tx, reader, id)
     await tx.update(userBooks)
-      .set({ private: isPrivate, privateAt: isPrivate ? now() : null, updatedAt: now() })
+      .set({ private: isPrivate, privateAt: isPrivate ? now() : null })
       .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.private, !isPrivate)))
     await notifyFriends(tx, reader)
   })

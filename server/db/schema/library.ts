@@ -6,6 +6,7 @@ import type {
   BingoTemplate, ChallengeKind, DrivenBy, Format, Genre, ImportSource, Mood, Pace, Season, Status, Visibility,
 } from '@contract/keys'
 import type { ReviewWarning } from '@contract/records'
+import { now } from '../../clock'
 import { users } from './account'
 import { works } from './books'
 import { day, id, instant, defaultNow } from './columns'
@@ -48,7 +49,11 @@ export const userBooks = pgTable('user_books', {
   /** When the book was marked as read, whatever `finishedOn` says. Null if it was added as read. */
   markedReadAt: instant('marked_read_at'),
   createdAt: defaultNow('created_at'),
-  updatedAt: defaultNow('updated_at'),
+  /**
+   * When the reader last changed the reading. Imports may only correct a rating while this equals `createdAt`. In `sql`
+   * and `updateMany`, where `$onUpdate` doesn't apply, changes by the reader must set it explicitly.
+   */
+  updatedAt: defaultNow('updated_at').$onUpdate(now),
 
   /** The strictest visibility of the book and its shelves. Triggers fill this column and all that follow. */
   level: text('level').$type<Visibility>().notNull().default('private'),
