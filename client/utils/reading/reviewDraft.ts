@@ -32,13 +32,15 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
 export function mergeReviewEdits(
   draft: BookReview, previous: BookReview, posted: BookReview, sent: BookReview = previous,
 ): BookReview {
-  const known = { ...previous, ...findPostedFields(sent, posted) }
-  const merged = mergeEdits(draft, known, posted)
-  const wasChangedElsewhere = posted.text !== known.text || posted.visibility !== known.visibility
+  // Fields that were posted from here are no longer edits.
+  const lastPosted = { ...previous, ...findPostedFields(sent, posted) }
+  const merged = mergeEdits(draft, lastPosted, posted)
+  const wasChangedElsewhere = posted.text !== lastPosted.text || posted.visibility !== lastPosted.visibility
   if (!wasChangedElsewhere) return merged
 
-  const text = mergeTexts(draft.text, known.text, posted.text)
-  const { visibility, spoiler } = text === posted.text ? merged : draft
+  const text = mergeTexts(draft.text, lastPosted.text, posted.text)
+  const hasNewText = text !== posted.text
+  const { visibility, spoiler } = hasNewText ? draft : merged
   // Neither version may become more public, or lose its spoiler warning.
   return { ...merged, text, visibility: stricterOf(visibility, posted.visibility), spoiler: spoiler || posted.spoiler }
 }
