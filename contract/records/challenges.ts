@@ -74,6 +74,8 @@ export interface ChallengeConfig {
 
 export interface Challenge extends ChallengeSummary {
   config: ChallengeConfig
+  /** Ready-made bingo cards only: the texts of the custom card that was stopped in the same year, if any. */
+  stoppedCustomTexts: string[] | null
   count: CountPart | null
   slots: ChallengeSlot[]
   books: ChallengeBook[]

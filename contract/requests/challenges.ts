@@ -16,7 +16,7 @@ export const newChallenge = z.object({
   year: z.int(code('invalid_year')),
   today: day,
   config,
-  /** Books with which a custom card starts, by square. */
+  /** Books of the replaced card with which a custom card starts, by square. */
   books: z.record(z.string().regex(/^\d{1,2}$/), id).optional(),
 }).refine(({ kind, config }) => kind !== 'bingo' || config.template, { error: code('invalid_config'), path: ['config'] })
   .refine(({ config }) => (config.template === 'custom') === !!config.custom, { error: code('invalid_config'), path: ['config'] })

@@ -23,6 +23,7 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
   const { skipArticles, template, custom } = stored
   return {
     ...summaryOf(progress, today),
+    stoppedCustomTexts: await findStoppedCustomTexts(db, reader, stored),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
     count: stored.kind === 'count' ? await buildCountPart(db, reader, progress, bookRecords, today) : null,
     slots: progress.slots.map(slot => buildSlot(slot, progress.filledSlots.get(slot.key), recordById)),
@@ -32,6 +33,16 @@ export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Pr
       return book ? [{ book, letter: letterOf(finishedBook, stored), color: coverColour, shareable: !isPrivate }] : []
     }),
   }
+}
+
+/**
+ * The texts of the year's newest custom card if it was stopped. Editing a custom card archives it, too, but then the
+ * edited version is the newest.
+ */
+async function findStoppedCustomTexts(db: Db, reader: Id, { kind, template, year }: StoredChallenge) {
+  if (kind !== 'bingo' || template === 'custom') return null
+  const [newestCard] = await loadStoredChallenges(db, reader, sql`template = 'custom' and challenges.year = ${year}`)
+  return newestCard?.isArchived ? newestCard.custom : null
 }
 
 export async function loadTbrLetters(db: Db, reader: Id, id: Id): Promise<TbrLetters> {

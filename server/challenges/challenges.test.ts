@@ -7,15 +7,18 @@ import { addBook, addBuddyRead, addWork, befriend, password, setClock, useServer
 
 const server = useServer()
 let ada: TestReader
+let startedChallenges: number
 
 beforeEach(async () => {
+  startedChallenges = 0
   setClock('2025-03-10T20:00:00Z')
   ada = await server.reader('ada')
 })
 
 const today = '2025-03-10'
 const start = (kind: string, config = {}, day = today, year = Number(day.slice(0, 4))) => {
-  setClock(`${day}T12:00:00Z`)
+  // Each challenge is newer than the one before.
+  setClock(`${day}T12:0${startedChallenges++}:00Z`)
   return ada.post<Challenge>('/challenges', { kind, year, today: day, config })
 }
 const overview = (day = today) => ada.get<ChallengeOverview>(`/challenges?today=${day}`)
@@ -131,26 +134,57 @@ test('the overview keeps listing full and unfinished boards after the end of the
   ])
 })
 
+const pickBook = (card: Challenge, square: string, userBookId: string) =>
+  ada.put<Challenge>(`/challenges/${card.id}/slots/${square}`, { userBookId, today })
+const archive = ({ id }: Challenge) => ada.patch(`/challenges/${id}`, { status: 'archived', today })
+
 test('a new custom card keeps the books of squares that stay the same, unless the old card was full', async () => {
   const customCard = await start('bingo', { template: 'custom', custom: texts })
-  for (const key of ['0', '7']) {
-    await ada.put(`/challenges/${customCard.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
-  }
+  for (const square of ['0', '7']) await pickBook(customCard, square, await finishedBook(square, today))
   const changed = await start('bingo', { template: 'custom', custom: ['Another', ...texts.slice(1)] })
   expect(filledSlots(changed)).toEqual({ 7: 'manual 7' })
 
-  await ada.patch(`/challenges/${customCard.id}`, { status: 'archived', today })
+  await archive(customCard)
   for (const { key, book } of changed.slots) {
-    if (book) continue
-    await ada.put(`/challenges/${changed.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
+    if (!book) await pickBook(changed, key, await finishedBook(key, today))
   }
-  const empty = await start('bingo', { template: 'custom', custom: texts })
-  expect(empty.done, 'the books of a full card aren’t copied').toBe(0)
-
-  await ada.patch(`/challenges/${empty.id}`, { status: 'archived', today })
-  await ada.patch(`/library/${changed.slots[7]?.book?.userBookId}`, { localDate: today, status: 'paused' })
+  const reopenedBook = `/library/${changed.slots[7]?.book?.userBookId}`
+  await ada.patch(reopenedBook, { localDate: today, status: 'paused' })
   const incomplete = await start('bingo', { template: 'custom', custom: texts })
   expect(incomplete.done, 'a card with a reopened book isn’t full').toBe(23)
+  await ada.patch(reopenedBook, { localDate: today, status: 'read', finishedOn: today })
+  const finished = await ada.get<Challenge>(`/challenges/${incomplete.id}?today=${today}`)
+  expect(finished.slots[7]?.book?.title, 'the reopened book has moved to the new card').toBe('7')
+
+  await pickBook(incomplete, '0', await finishedBook('Last', today))
+  const empty = await start('bingo', { template: 'custom', custom: texts })
+  expect(empty.done, 'the books of a full card aren’t copied').toBe(0)
+})
+
+test.each([
+  ['classic', { template: 'classic' }, { template: 'season' }],
+  ['custom', { template: 'custom', custom: texts }, { template: 'classic' }],
+])('a stopped %s card comes back with its books', async (_, config, otherConfig) => {
+  const stopped = await start('bingo', config)
+  await pickBook(stopped, '0', await finishedBook('Emma', today))
+  const other = await start('bingo', otherConfig)
+  await archive(stopped)
+  const { stoppedCustomTexts } = await ada.get<Challenge>(`/challenges/${other.id}?today=${today}`)
+  expect(stoppedCustomTexts).toEqual('custom' in config ? texts : null)
+
+  const again = await start('bingo', config)
+  expect(again.slots[0]).toMatchObject({ source: 'manual', book: { title: 'Emma' } })
+})
+
+test('a season card starts without the books that were picked for the season before', async () => {
+  const spring = await start('bingo', { template: 'season' })
+  const book = await finishedBook('Emma', today)
+  await pickBook(spring, '0', book)
+  await archive(spring)
+  const summer = await start('bingo', { template: 'season' }, '2025-06-01')
+  await ada.patch(`/library/${book}`, { finishedOn: '2025-06-01', localDate: '2025-06-01' })
+  const { slots } = await ada.get<Challenge>(`/challenges/${summer.id}?today=2025-06-01`)
+  expect(slots[0]?.source).not.toBe('manual')
 })
 
 test('a new custom card is filled with the books in the request, but only with the reader’s own', async () => {

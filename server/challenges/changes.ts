@@ -28,39 +28,52 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
       custom: template === 'custom' ? config.custom : null,
     }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = requireFound(newChallenge)
-    if (template === 'custom') await storeInitialPicks(tx, reader, id, input.books)
+    if (kind === 'bingo') await storeInitialPicks(tx, reader, id, input.books)
     return awardBadgesAndBuild(tx, reader, id, today)
   })
 }
 
 /**
- * Puts books on a custom card that replaces another card, so that unchanged squares stay filled. `sentPicks` come from
- * the device, since the server knows neither which card is replaced nor the texts of ready-made cards.
+ * Puts the books of the former card on a new bingo card, and those that the device has sent. Only the device knows
+ * which squares of a ready-made card a custom card keeps, since the texts of ready-made cards aren't on the server.
  */
-async function storeInitialPicks(tx: Db, reader: Id, id: Id, sentPicks?: Record<string, Id>): Promise<void> {
-  const customCards = await loadStoredChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
-  const newCard = requireFound(customCards.find(card => card.id === id))
-  const picks = sentPicks ?? picksOfFormerCard(customCards, newCard)
+async function storeInitialPicks(tx: Db, reader: Id, id: Id, sentPicks: Record<string, Id> = {}): Promise<void> {
+  const newCard = await requireChallenge(tx, reader, id)
+  const picks = {
+    ...await loadPicksOfFormerCard(tx, reader, newCard),
+    ...await selectAllowedPicks(tx, reader, newCard, sentPicks),
+  }
+  const newPicks = Object.entries(picks).map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId }))
+  if (newPicks.length) await tx.insert(challengePicks).values(newPicks)
+}
+
+/**
+ * The picks of the newest other card with the same template and period, for squares that stay the same. A stopped card
+ * comes back with them. A full card keeps them, so that the new card starts empty.
+ */
+async function loadPicksOfFormerCard(tx: Db, reader: Id, newCard: StoredChallenge): Promise<Record<string, Id>> {
+  const cards = await loadStoredChallenges(tx, reader, sql`template = ${newCard.template}`)
+  const formerCard = cards.find(card => card.id !== newCard.id && periodOf(card).from === periodOf(newCard).from)
+  if (!formerCard) return {}
+  const [progress] = await loadChallengeProgress(tx, reader, [formerCard])
+  const wasStopped = formerCard.isArchived
+  if (progress?.isComplete && !wasStopped) return {}
+  const isUnchanged = (slot: string) => formerCard.custom?.[Number(slot)] === newCard.custom?.[Number(slot)]
+  return Object.fromEntries(Object.entries(formerCard.picks).filter(([slot]) => isUnchanged(slot)))
+}
+
+/** Returns only picks for squares of a custom card, and only of the reader's own books that may still count. */
+async function selectAllowedPicks(
+  tx: Db, reader: Id, newCard: StoredChallenge, picks: Record<string, Id>,
+): Promise<Record<string, Id>> {
   const { from, to } = periodOf(newCard)
   const isUnfinishedOrInTime = or(isNull(userBooks.finishedOn), between(userBooks.finishedOn, from, to))
   const allowedBooks = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(picks)), isUnfinishedOrInTime))
   const hasSlot = (slot: string) => newCard.custom?.[Number(slot)] !== undefined
   const isAllowed = (userBookId: Id) => allowedBooks.some(book => book.id === userBookId)
-  const newPicks = Object.entries(picks)
-    .filter(([slot, userBookId]) => hasSlot(slot) && isAllowed(userBookId))
-    .map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId }))
-  if (newPicks.length) await tx.insert(challengePicks).values(newPicks)
-}
-
-/** The picks for the unchanged squares of the newest other custom card of that year, or none if that card is full. */
-function picksOfFormerCard(cards: readonly StoredChallenge[], newCard: StoredChallenge): Record<string, Id> {
-  const formerCard = cards.find(card => card.id !== newCard.id && card.year === newCard.year)
-  const formerPicks = Object.entries(formerCard?.picks ?? {})
-  const wasFull = formerPicks.length === newCard.custom?.length
-  if (wasFull) return {}
-  const isUnchanged = (slot: string) => formerCard?.custom?.[Number(slot)] === newCard.custom?.[Number(slot)]
-  return Object.fromEntries(formerPicks.filter(([slot]) => isUnchanged(slot)))
+  const allowedPicks = Object.entries(picks).filter(([slot, userBookId]) => hasSlot(slot) && isAllowed(userBookId))
+  return Object.fromEntries(allowedPicks)
 }
 
 /** The current year, or in December also the next. A card that replaces one of an earlier year gets the current one. */

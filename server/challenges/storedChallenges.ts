@@ -20,7 +20,7 @@ export interface StoredChallenge {
   skipArticles: boolean
   isArchived: boolean
   createdAt: Instant
-  /** The books that the reader picked, by slot. Reopened books are left out until they are finished again. */
+  /** The books that the reader picked, by slot. Boards hide those that aren't finished in the period. */
   picks: Record<string, Id>
   /** The book goal of the challenge's year. */
   goal: number | null
@@ -33,9 +33,8 @@ export function loadStoredChallenges(db: Db, reader: Id, condition: SQL = sql`tr
   return rows(db, sql`
     select challenges.id, kind, challenges.year, template, season, custom, skip_articles as "skipArticles",
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
-      (select coalesce(json_object_agg(slot, user_books.id), '{}')
-        from challenge_picks join user_books on user_books.id = user_book_id
-        where challenge_picks.challenge_id = challenges.id and user_books.status = 'read') as picks,
+      (select coalesce(json_object_agg(slot, user_book_id), '{}')
+        from challenge_picks where challenge_id = challenges.id) as picks,
       books_per_year as goal, ${localeOf(reader)} as locale, ${signUpDay} as "joinedOn"
     from challenges join users on users.id = challenges.user_id
       left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year

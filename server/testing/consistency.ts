@@ -234,7 +234,8 @@ async function challengeFigures({ get }: CachedReader, today: Day): Promise<Figu
   for (const summary of [...active, ...completed]) {
     const { id, kind, done } = summary
     const { count, slots, books, ...challenge } = await get<Challenge>(`/challenges/${id}?today=${today}`)
-    figures[`${kind} ${id}`] = [{ ...summary, config: challenge.config }, challenge]
+    const { config, stoppedCustomTexts } = challenge
+    figures[`${kind} ${id}`] = [{ ...summary, config, stoppedCustomTexts }, challenge]
     if (count) Object.assign(figures, await goalFigures({ get }, summary, count, books.length, today))
     else figures[`filled slots of ${id}`] = [done, slots.filter(({ book }) => book).length]
   }

@@ -16,7 +16,8 @@ const book = (id: string, finishedOn?: string, shareable = true) =>
   ({ book: brief(id, finishedOn), letter: '', color: 'red' as const, shareable })
 const challenge = (fields: Partial<Challenge>): Challenge => ({
   id: 'c', kind: 'count', template: null, season: null, endsOn: '2025-12-31', title: '', year: 2025, done: 0, total: 0,
-  percent: 0, status: 'active', onTrack: true, lines: 0, config: { skipArticles: true }, count: null, slots: [], books: [],
+  percent: 0, status: 'active', onTrack: true, lines: 0, config: { skipArticles: true }, stoppedCustomTexts: null, count: null,
+  slots: [], books: [],
   ...fields,
 })
 const goal = (target: number | null, read: number, ahead = 0) =>
