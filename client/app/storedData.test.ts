@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { loadSessionState, runningSessions } from '@/core/sessionTimerStorage'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
+import { findTypedTexts } from '@/features/challenges/bingo/typedTexts'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
@@ -22,6 +23,7 @@ const storedData = {
   'ruvo.unsent.39ec890b': '{"readerId":"mara","reading":{"id":"39ec890b","userBookId":"faust","page":77,"minutes":15,"localDate":"2026-12-28","at":"2026-12-28T20:00:00.000Z"}}',
   'ruvo.onboarding': '{"genres":["crime"],"booksPerYear":30,"dailyMinutes":25,"reminderEnabled":true,"reminderTime":"21:00","readerId":"mara","before":{"genres":[],"dailyMinutes":20,"reminderEnabled":false,"reminderTime":"20:30","booksPerYear":null}}',
   'ruvo.unsentWords.mara/r1/3': '{"place":{"readId":"r1","topic":3},"back":[{"id":"53699a85","body":"Hello!","earlier":0}],"own":"And"}',
+  'ruvo.unsentBingo.mara': '{"0":"A fox","24":"An owl"}',
   'ruvo.unsentReview.mara/emma': '{"userBookId":"emma","draft":{"rating":4,"text":"Lovely"},"saved":null,"bookRating":4}',
 }
 
@@ -60,4 +62,5 @@ test('drafts and answers of earlier versions are restored', () => {
   })
   expect(useOutgoingMessagesStore().draftOf({ readId: 'r1', topic: 3 })).toBe('Hello! And')
   expect(findUnsentReview('mara', 'emma')?.draft.text).toBe('Lovely')
+  expect(findTypedTexts('mara')).toEqual({ 0: 'A fox', 24: 'An owl' })
 })

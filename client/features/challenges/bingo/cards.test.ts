@@ -1,129 +1,107 @@
 // @vitest-environment happy-dom
 import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { addDays } from '@contract/days'
-import type { BingoTemplate } from '@contract/keys'
-import type { Challenge } from '@contract/records'
+import type { Challenge, CurrentUser } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import SlotsBingoCards from './SlotsBingoCards.vue'
 
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
-beforeEach(() => setActivePinia(createPinia()))
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
 
 const today = dayKey()
 const slots = ['first', 'second', null].map((id, key) => ({ key: `${key}`, book: id && { userBookId: id } }))
+const squares = (text: string) => Array.from({ length: 25 }, () => text)
 
-interface Card { id?: string, template?: BingoTemplate, label?: string, status?: string, endsOn?: string }
+interface Card { status?: string, endsOn?: string, label?: string, stoppedCustomTexts?: string[] }
 
-async function openCards(
-  mode: 'templates' | 'custom',
-  { id = 'old', template = 'classic', label = 'Debut', status = 'active', endsOn = today }: Card = {},
-) {
+async function openCards(mode: 'templates' | 'custom', { label = 'Debut', ...card }: Card = {}) {
   const server = fakeServer()
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
   await router.push('/challenges/old')
-  const patch = vi.fn(() => Promise.resolve(true))
+  const challenge = { id: 'old', year: 2025, status: 'active', endsOn: today, slots, ...card } as unknown as Challenge
   const cards = mount(SlotsBingoCards, {
-    props: {
-      mode, ch: { patch } as never, template,
-      challenge: { id, year: 2025, status, endsOn, slots } as unknown as Challenge,
-      labels: Array.from({ length: 25 }, () => label),
-    },
+    props: { mode, template: 'classic', challenge, labels: squares(label) },
     global: { plugins: [router] },
   })
-  return { server, router, patch, cards }
+  const firstField = () => cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
+  const press = (name: string) => cards.get(`[data-testid="${name}"]`).trigger('click')
+  const path = () => router.currentRoute.value.path
+  return { server, cards, challenge, firstField, press, path }
 }
 
-test.each([
-  ['active card', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
-  ['active card, although the reader has left the page', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
-  ['full card', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
-  ['card from a past year', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
-])('a replaced bingo card is archived only if it is still active: %s', async (_, { hasLeft, ...card }, changes, ways) => {
-  const { server, router, patch, cards } = await openCards('templates', card)
-  const lead = vi.spyOn(router, 'replace')
-  await cards.get('[data-testid="bingo-template-season"]').trigger('click')
+test.each<[string, Card & { hasLeft?: boolean }, { isArchived: boolean, isOpened: boolean }]>([
+  ['active card', {}, { isArchived: true, isOpened: true }],
+  ['active card, although the reader has left the page', { hasLeft: true }, { isArchived: true, isOpened: false }],
+  ['full card', { status: 'completed' }, { isArchived: false, isOpened: true }],
+  ['card from a past year', { endsOn: addDays(today, -1) }, { isArchived: false, isOpened: true }],
+])('a replaced bingo card is archived only if it is still active: %s', async (_, { hasLeft, ...card }, { isArchived, isOpened }) => {
+  const { server, cards, press, path } = await openCards('templates', card)
+  await press('bingo-template-season')
   const call = server.call('POST /challenges')
   expect(call.body).toMatchObject({ kind: 'bingo', year: 2025, today, config: { template: 'season' } })
-  expect(patch).not.toHaveBeenCalled()
+  expect(server.calls, 'the new card is created first').toHaveLength(1)
   if (hasLeft) cards.unmount()
   call.answer({ id: 'new' })
   await flushPromises()
-  expect(patch.mock.calls).toEqual(changes)
-  expect(lead.mock.calls).toEqual(ways)
+  if (isArchived) {
+    const change = server.call('PATCH /challenges/old')
+    expect(change.body).toEqual({ status: 'archived', today })
+    change.answer({})
+    await flushPromises()
+  }
+  expect([server.calls.length, path() === '/challenges/new']).toEqual([isArchived ? 2 : 1, isOpened])
 })
 
 test('if the server refuses a custom bingo card, the old card and the typed texts are kept', async () => {
-  const { server, patch, cards } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
-  const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
-  expect(field.element.value, 'an emoji is removed as a whole').toBe('x'.repeat(38))
-  await field.setValue('  ')
-  const save = cards.get<HTMLButtonElement>('[data-testid="bingo-own-save"]')
-  expect(save.element.disabled).toBe(true)
+  const { server, cards, firstField, press } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
+  expect(firstField().element.value, 'an emoji is removed as a whole').toBe('x'.repeat(38))
+  await firstField().setValue('  ')
+  expect(cards.get<HTMLButtonElement>('[data-testid="bingo-own-save"]').element.disabled).toBe(true)
 
-  await field.setValue(' A fox ')
-  await save.trigger('click')
+  await firstField().setValue(' A fox ')
+  await press('bingo-own-save')
   const call = server.call('POST /challenges')
   expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
   expect(call.body, 'unchanged squares keep their books').toMatchObject({ books: { 1: 'second' } })
   call.refuse('invalid_config')
   await flushPromises()
-  expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
+  expect([server.calls.length, cards.emitted('close'), firstField().element.value]).toEqual([1, undefined, ' A fox '])
 })
 
-test('the typed texts of a custom bingo card are still in the editor after a template replaces the card', async () => {
-  const firstSquare = async (id: string) => {
-    const { cards, server } = await openCards('custom', { id })
-    return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }
+test('texts typed for a custom bingo card are kept for their reader until the card is created', async () => {
+  const openAs = (id: string, label?: string) => {
+    setActivePinia(createPinia())
+    useAuthStore().me = { id, settings: {} } as CurrentUser
+    return openCards('custom', { label })
   }
-  const first = await firstSquare('summer')
-  await first.field.setValue('A fox')
-  first.cards.unmount()
-  expect((await firstSquare('autumn')).field.element.value, 'another card has its own texts').toBe('Debut')
+  await (await openAs('mara')).firstField().setValue('A fox')
+  expect((await openAs('ben')).firstField().element.value).toBe('Debut')
 
-  const { server, cards } = await openCards('templates', { id: 'summer' })
-  await cards.get('[data-testid="bingo-template-season"]').trigger('click')
-  server.call('POST /challenges').answer({ id: 'winter' })
+  const { server, cards, press } = await openAs('mara', 'Summer')
+  const values = cards.findAll('input').map(({ element }) => element.value)
+  expect(values, 'other squares have the texts of the current card').toEqual(['A fox', ...squares('Summer').slice(1)])
+  await press('bingo-own-save')
+  server.call('POST /challenges').answer({ id: 'own' })
   await flushPromises()
-  const again = await firstSquare('winter')
-  expect(again.field.element.value).toBe('A fox')
-
-  await again.cards.get('[data-testid="bingo-own-save"]').trigger('click')
-  again.server.call('POST /challenges').answer({ id: 'own' })
+  server.call('PATCH /challenges/old').answer({})
   await flushPromises()
-  expect((await firstSquare('winter')).field.element.value, 'the typed texts are forgotten once the card is created').toBe('Debut')
+  expect((await openAs('mara')).firstField().element.value).toBe('Debut')
 })
 
-/** Replaces a card with a ready-made card, whose id is `newId`. */
-async function chooseOtherCard(newId: string, card: Card) {
-  const { server, cards } = await openCards('templates', card)
-  await cards.get(`[data-testid="bingo-template-${card.template === 'season' ? 'classic' : 'season'}"]`).trigger('click')
-  server.call('POST /challenges').answer({ id: newId })
-  await flushPromises()
-}
-
-test('a stopped custom card comes back with its books after several ready-made cards', async () => {
-  await chooseOtherCard('season', { id: 'own', template: 'custom', label: 'A fox' })
-  await chooseOtherCard('classic', { id: 'season', template: 'season', status: 'completed' })
-  const { server, cards } = await openCards('custom', { id: 'classic' })
-  const fields = cards.findAll('input')
-  expect(fields.map(({ element }) => element.value)).toEqual(Array.from({ length: 25 }, () => 'A fox'))
-
-  await fields[0]?.setValue('An owl')
-  await cards.get('[data-testid="bingo-own-save"]').trigger('click')
-  expect(server.call('POST /challenges').body, 'only unchanged squares keep their books').toMatchObject({ books: { 1: 'second' } })
-})
-
-test.each([
-  ['full', { status: 'completed' }],
-  ['past', { endsOn: addDays(today, -1) }],
-])('the editor starts with the texts of the current card if the custom card before it was %s', async (state, card) => {
-  await chooseOtherCard(`after ${state}`, { id: state, template: 'custom', label: 'A fox', ...card })
-  const { cards } = await openCards('custom', { id: `after ${state}` })
-  expect(cards.get('input').element.value).toBe('Debut')
+test('a stopped custom bingo card comes back with its texts, and without the books of the current card', async () => {
+  const stoppedCustomTexts = ['A fox', ...squares('Debut').slice(1)]
+  const { server, firstField, press } = await openCards('custom', { stoppedCustomTexts })
+  expect(firstField().element.value).toBe('A fox')
+  await press('bingo-own-save')
+  expect(server.call('POST /challenges').body).toMatchObject({ config: { custom: stoppedCustomTexts }, books: {} })
 })

@@ -8,11 +8,6 @@ import { useUiStore } from '@/stores/ui'
 import { retryOnce } from '@/stores/withIdempotencyKey'
 import { dayKey } from '@/utils/dates/days'
 
-export interface ChallengeChange {
-  skipArticles?: boolean
-  status?: 'archived'
-}
-
 /** A challenge with its operations, which report errors themselves and never reject. */
 export interface ChallengeHandle {
   /** The challenge on the screen. It stays until another one has loaded. */
@@ -21,8 +16,8 @@ export interface ChallengeHandle {
   load: () => Promise<void>
   /** Puts a book into a slot. If the id is null, Ruvo fills the slot automatically. Returns whether it was saved. */
   setSlot: (key: string, userBookId: Id | null) => Promise<boolean>
-  /** Changes the challenge, by default the one on the screen. */
-  patch: (fields: ChallengeChange, id?: Id) => Promise<boolean>
+  /** Changes the settings of the challenge. Returns whether they were saved. */
+  patch: (settings: { skipArticles: boolean }) => Promise<boolean>
 }
 
 /** Loads a challenge whose id may change. Each response is stored under the id that was requested. */
@@ -48,7 +43,8 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   }
 
   /** Sends a change, and updates the challenge only with the response, since the server places the books. */
-  async function save(challengeId: Id | undefined, sendChange: (id: Id) => Promise<Challenge>): Promise<boolean> {
+  async function save(sendChange: (id: Id) => Promise<Challenge>): Promise<boolean> {
+    const challengeId = shownChallenge.value?.id
     if (!challengeId) return false
     const noOptimisticUpdate = {}
     try {
@@ -60,11 +56,11 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     }
   }
 
-  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => save(shownChallenge.value?.id, id =>
+  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => save(id =>
     call('PUT /challenges/:id/slots/:key', { params: { id, key }, body: { userBookId, today: dayKey() } }))
 
-  const patch: ChallengeHandle['patch'] = (fields, challengeId = shownChallenge.value?.id) => save(challengeId, id =>
-    call('PATCH /challenges/:id', { params: { id }, body: { ...fields, today: dayKey() } }))
+  const patch: ChallengeHandle['patch'] = settings => save(id =>
+    call('PATCH /challenges/:id', { params: { id }, body: { ...settings, today: dayKey() } }))
 
   return { detail: shownChallenge, failed, load, setSlot, patch }
 }
