@@ -62,6 +62,17 @@ test.each<[string, Card & { hasLeft?: boolean }, { isArchived: boolean, isOpened
   expect([server.calls.length, path() === '/challenges/new']).toEqual([isArchived ? 2 : 1, isOpened])
 })
 
+test('the page of a bingo card that another device has replaced leads to the list, but not while its own new card opens', async () => {
+  const { server, cards, challenge, press, path } = await openCards('templates')
+  await press('bingo-template-season')
+  await cards.setProps({ challenge: { ...challenge, status: 'archived' } })
+  await flushPromises()
+  expect(path()).toBe('/challenges/old')
+  server.call('POST /challenges').refuse('challenge_exists')
+  await flushPromises()
+  expect(path()).toBe('/challenges')
+})
+
 test('if the server refuses a custom bingo card, the old card and the typed texts are kept', async () => {
   const { server, cards, firstField, press } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
   expect(firstField().element.value, 'an emoji is removed as a whole').toBe('x'.repeat(38))
