@@ -86,12 +86,13 @@ e2e('moves a book to the colour that the reader chooses for its cover', async ({
   await page.getByRole('button', { name: 'White, read' }).waitFor()
 })
 
-e2e('keeps a completed challenge open beside the list on a wide screen', async ({ page }) => {
+e2e('keeps a completed challenge open beside the list on a wide screen, but not a replaced card', async ({ page }) => {
   const call = await signUp(page, 'wide')
   const today = dayKey()
   const year = Number(today.slice(0, 4))
   await addBook(call, 'Emma', read)
   await call('POST', '/challenges', { kind: 'abc', year, today, config: {} })
+  const card = await call('POST', '/challenges', { kind: 'bingo', year, today, config: { template: 'classic' } })
   await call('PUT', '/goals/plan', { year, dailyMinutes: 20, pagesPerWeek: null, booksPerYear: 2, today })
   const pane = page.getByTestId('challenge-pane')
   const waitForGoal = (done: string) => pane.getByTestId('count-read').getByText(done, { exact: true }).waitFor()
@@ -108,4 +109,10 @@ e2e('keeps a completed challenge open beside the list on a wide screen', async (
   for (const isOffline of [true, false]) await page.context().setOffline(isOffline)
   await row(`2 books in ${year}`).waitFor({ state: 'detached' })
   await waitForGoal('2')
+
+  // Another device replaces the card while the list still shows it.
+  await call('PATCH', `/challenges/${card.id}`, { status: 'archived', today })
+  await row('Bingo').click()
+  await row('Bingo').waitFor({ state: 'detached' })
+  await pane.getByTestId('bingo-grid').waitFor({ state: 'detached' })
 })

@@ -69,16 +69,19 @@ function useSelectedChallenge(active: ChallengesRef, completedOrExpired: Challen
     select(id)
     void selectedChallenge.load()
   }, { immediate: true })
-  reloadListOnProgress(selectedChallenge)
+  reloadListOnChange(selectedChallenge)
   return { select, selectedId, isSplit, selectedChallenge }
 }
 
-function reloadListOnProgress({ detail: challenge }: ChallengeHandle) {
+/** Reloads the list after progress, and if another device has replaced the challenge, so that it leaves the list. */
+function reloadListOnChange({ detail: challenge }: ChallengeHandle) {
   const { load: reloadList } = useChallengesStore()
   watch(challenge, (current, previous) => {
-    if (!current || current.id !== previous?.id) return
-    const hasProgressChanged = current.percent !== previous.percent || current.lines !== previous.lines
-    if (hasProgressChanged) void reloadList()
+    if (!current) return
+    const hasProgressChanged = current.id === previous?.id
+      && (current.percent !== previous.percent || current.lines !== previous.lines)
+    const wasReplaced = current.status === 'archived'
+    if (hasProgressChanged || wasReplaced) void reloadList()
   })
 }
 
