@@ -110,6 +110,18 @@ test('texts on a card are wrapped, and shortened if necessary', () => {
 })
 
 test.each([
+  ['Japanese', '吾輩は猫である。名前はまだ無い。', 30, ['吾輩は猫で', 'ある。名前は', 'まだ無い。']],
+  ['Chinese with quotation marks', '他说：“你好”，她说', 20, ['他说：', '“你好”，', '她说']],
+  ['Japanese with Latin words', 'Sci-Fi小説と Harry Potter', 40, ['Sci-Fi小説', 'と Harry', 'Potter']],
+  ['Thai', 'ฉันรักเธอ', 20, ['ฉัน', 'รัก', 'เธอ']],
+  ['Korean', '82년생 김지영', 30, ['82년생', '김지영']],
+])('wraps %s only where a line may end', (_, text, width, lines) => {
+  const { ctx } = fakeCanvas()
+  expect(wrapTextLines(ctx, text, width)).toEqual(lines)
+  expect(fitTextLines(ctx, text, 1, 1000), 'the words on a line are joined without new spaces').toEqual([text])
+})
+
+test.each([
   ['Longest: Middlemarch, 6 weeks', ['Middlemarch'], 120, 'Longest: Middl…, 6 weeks'],
   ['Longest: Middlemarch, 6 weeks', ['Middlemarch'], 145, 'Longest: Middlemarch, 6 weeks'],
   ['Maximiliane and Bo read', ['Maximiliane', 'Bo'], 90, 'Maxim… and Bo read'],
