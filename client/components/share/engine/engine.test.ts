@@ -36,6 +36,14 @@ test('digits in a serif title use the sans-serif font, and the title stays centr
   expect(written.at(-1)).toEqual(['12 books', '600 40px Manrope', 200])
 })
 
+test('draws a Hebrew title with a number as a whole', () => {
+  const { ctx, written } = fakeCanvas()
+  textRecordingContext(ctx, [])
+  ctx.font = '600 40px "Cormorant Garamond", Georgia, serif'
+  ctx.fillText('הארי פוטר 2', 0, 0)
+  expect(written).toEqual([['הארי פוטר 2', '600 40px Manrope, Georgia, serif', 0]])
+})
+
 test.each([
   ['1,234 of 3.5', ['1,234', ' of ', '3.5']],
   ['12:30, 3/4', ['12:30', ', ', '3/4']],
@@ -119,6 +127,14 @@ test.each([
   const { ctx } = fakeCanvas()
   expect(wrapTextLines(ctx, text, width)).toEqual(lines)
   expect(fitTextLines(ctx, text, 1, 1000), 'the words on a line are joined without new spaces').toEqual([text])
+})
+
+test.each([
+  ['a Hebrew', 'ספר Harry', ['\u200Fספר', '\u200FHarry']],
+  ['an English', 'by עוז', ['\u200Eby', '\u200Eעוז']],
+  ['an English', '\u2068עוז\u2069 reads', ['\u200E\u2068עוז\u2069', '\u200Ereads']],
+])('keeps the direction of %s text on each line: %j', (_, text, lines) => {
+  expect(wrapTextLines(fakeCanvas().ctx, text, 5)).toEqual(lines)
 })
 
 test.each([

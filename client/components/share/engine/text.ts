@@ -50,7 +50,18 @@ export function wrapTextLines(ctx: Context, text: string, width: number, maxLine
     else lines.push(part)
     space = ''
   }
-  return lines
+  return keepDirection(text, lines)
+}
+
+const firstLetterOutsideNames = /^(?:\u2068[^\u2069]*\u2069|\P{L})*(\p{L})/u
+
+/** Marks each line with the direction of the whole text, since a line may start with a word of the other direction. */
+function keepDirection(text: string, lines: string[]): string[] {
+  const hasRightToLeftWords = isolateBidi(text) !== text
+  if (!hasRightToLeftWords) return lines
+  const firstLetter = firstLetterOutsideNames.exec(text)?.[1] ?? ''
+  const directionMark = isolateBidi(firstLetter) === firstLetter ? '\u200E' : '\u200F'
+  return lines.map(line => directionMark + line)
 }
 
 /** Wraps a text to lines of similar width, without adding lines. */
@@ -113,7 +124,7 @@ export function drawStyledText(
   ctx.font = font
   ctx.fillStyle = colour
   ctx.globalAlpha *= alpha
-  ctx.fillText(text, x, y)
+  ctx.fillText(isolateBidi(text), x, y)
   ctx.restore()
 }
 

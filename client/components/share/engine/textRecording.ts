@@ -1,3 +1,4 @@
+import { isolateBidi } from '@/utils/texts/isolateBidi'
 import type { ExclusionBox } from './background'
 import type { Context } from './canvas'
 
@@ -56,9 +57,19 @@ export function setTextFontForDigits(ctx: Context) {
   }
 }
 
-/** Calls a function for each number and for the words between them, after setting the font of that part. */
+/**
+ * Calls a function for each number and for the words between them, after setting the font of that part.
+ * A text with right-to-left words stays whole, since only the browser can put its words and numbers in order.
+ */
 function forEachPartInItsFont(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
+  const hasRightToLeftWords = isolateBidi(text) !== text
+  if (hasRightToLeftWords) {
+    ctx.font = wordFont.replace(/"?Cormorant Garamond"?/i, 'Manrope')
+    callback(text)
+    ctx.font = wordFont
+    return
+  }
   const numberSize = (0.86 * fontSize(wordFont)).toFixed(2)
   const numberFont = `500 ${numberSize}px Manrope, sans-serif`
   const numbersAndWords = splitFigureRuns(text)
