@@ -13,6 +13,7 @@ function book(id: string, fields: Partial<UserBook> = {}): UserBook {
     book: { title: id, authors: [] }, ...fields,
   } as unknown as UserBook
 }
+const withPicture = (coverTint: string) => ({ book: { title: 'Emma', coverTint } as UserBook['book'] })
 const ids = (books: (UserBook | null)[]) => books.map(item => item?.id ?? '–').join(' ')
 const shelf = (count: number) => Array.from({ length: count }, (_, i) => book(`${i + 1}`))
 const firstBooks = (cases: CasePage[]) => cases.map(({ books }) => `${books.length} from ${books[0]?.book.id} in ${books[0]?.slot}`)
@@ -50,7 +51,7 @@ test.for<[ShelfSort, Partial<UserBook>[], string]>([
   ['date', [{ finishedOn: '2025-01-02' }, { finishedOn: '2025-03-02' }, { finishedOn: '2025-03-02', updatedAt: '2025-03-11T08:00:00.000Z' }], '3 2 1'],
   ['stars', [{ rating: 4, finishedOn: '2025-01-02' }, { rating: 4.5 }, {}, { rating: 4, finishedOn: '2025-01-03' }], '2 4 1 3'],
   ['genre', [{}, { genres: ['horror'] }, { genres: ['horror', 'romance'] }, { genres: ['fantasy'] }], '3 4 2 1'],
-  ['color', [{ coverColor: '#000000' }, { coverColor: '#0000FF' }, { coverColor: '#FFFFFF' }, { coverColor: '#800000' }, { coverColor: '#FF8080' }], '5 4 2 3 1'],
+  ['color', [{ coverColor: '#000000' }, { coverColor: '#0000FF', ...withPicture('#FF0000') }, { coverColor: '#FFFFFF' }, { coverColor: '#800000' }, { coverColor: '#FF8080' }, withPicture('#FF00FF')], '5 4 2 6 3 1'],
   ['manual', [{}, { position: 4 }, { position: 0 }], '3 2 1'],
 ])('sorts books by %s', ([sort, fields, order]) => {
   const books = fields.map((own, i) => book(`${i + 1}`, own))

@@ -65,9 +65,13 @@ function genreRank({ genres }: UserBook): number {
   return rank < 0 ? genreKeys.length : rank
 }
 
-/** Sort key of a cover colour: from red to violet, the lighter shades of a hue first, and greys last. */
+/**
+ * Sort key of a book's colour: from red to violet, the lighter shades of a hue first, and greys last. The colour is the
+ * one that the reader has chosen, or else that of the visible cover.
+ */
 function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
-  const { h: hue, s: saturation, l: lightness } = hexToHsl(coverBackground(book.title, coverColor, skin))
+  const colour = coverBackground(book.title, coverColor ?? book.coverTint, skin)
+  const { h: hue, s: saturation, l: lightness } = hexToHsl(colour)
   const darkness = 1 - lightness
   const isGrey = saturation < 0.12
   return isGrey ? 1000 + darkness : hue + darkness * 0.5
