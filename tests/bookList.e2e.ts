@@ -24,4 +24,7 @@ e2e('filters the book list, and saves the settings of the bookcase', async ({ pa
   await page.getByTestId('skin-horror').click()
   await page.getByText('Horror is now your bookcase').waitFor()
   expect(await call('GET', '/shelf/settings')).toMatchObject({ sort: 'alpha', showDecor: false, skin: 'horror' })
+
+  await page.goto('/shelf')
+  await page.getByLabel('Case 1 of 1', { exact: true }).waitFor() // Only cases sorted by date are called newest or oldest.
 })
