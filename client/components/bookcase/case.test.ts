@@ -2,7 +2,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { nextTick, shallowRef } from 'vue'
+import { effectScope, nextTick, shallowRef } from 'vue'
 import type { Rgb } from '@contract/colours'
 import type { ShelfEntry, UserBook } from '@contract/records'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
@@ -118,4 +118,24 @@ test('a shared bookcase keeps the selected shelf after a refetch, unless the she
   await nextTick()
   await nextTick()
   expect([tab.value, caseIndex.value]).toEqual(['tbr', 0])
+})
+
+test('reopens a shared bookcase where the reader has left it, unless that shelf is no longer shared', async () => {
+  const source = { skin: 'roman', shelves: ['read', 'tbr'].map(key => ({ key }) as ShelfEntry), books: [], bookShelves: [] }
+  const visit = async (ownerId: string, leaveAt?: [string, number], shared: SharedCaseSource = source) => {
+    const page = effectScope()
+    const { tab, caseIndex } = page.run(() => useSharedCase(shared, ownerId)) ?? expect.fail()
+    await nextTick()
+    const opened = [tab.value, caseIndex.value]
+    if (leaveAt) {
+      tab.value = leaveAt[0]
+      await nextTick()
+      caseIndex.value = leaveAt[1]
+    }
+    page.stop()
+    return opened
+  }
+  await visit('ada', ['tbr', 3])
+  expect([await visit('bo'), await visit('ada')]).toEqual([['read', 0], ['tbr', 3]])
+  expect(await visit('ada', undefined, { ...source, shelves: source.shelves.slice(0, 1) })).toEqual(['read', 0])
 })

@@ -1,8 +1,9 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { isSkinId, type SkinId } from '@contract/bookcases'
 import { tabs } from '@contract/keys'
-import type { ShelfEntry, UserBook } from '@contract/records'
+import type { Id, ShelfEntry, UserBook } from '@contract/records'
 import { useTranslate } from '@/i18n'
+import { readerChanged } from '@/stores/events'
 import { splitIntoCases } from '@/utils/bookcase/bookcaseCases'
 import { shelfKey } from '@/utils/bookcase/sharedBookcase'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
@@ -19,17 +20,31 @@ export interface SharedCaseSource {
 
 const [showDecor, caseOrder, sort] = [true, 'newest', 'date'] as const
 
-/** State of a shared bookcase. Its books are always sorted by date, the latest first. */
-export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>) {
+const openFirstCase = () => ({ tab: ref(''), caseIndex: ref(0) })
+
+/** The shelf and case that were last open in each bookcase, by its owner. */
+const lastOpenCases = new Map<Id, ReturnType<typeof openFirstCase>>()
+readerChanged.on(() => lastOpenCases.clear())
+
+function reopenCase(ownerId: Id) {
+  const lastOpenCase = lastOpenCases.get(ownerId) ?? openFirstCase()
+  lastOpenCases.set(ownerId, lastOpenCase)
+  return lastOpenCase
+}
+
+/**
+ * State of a shared bookcase. Its books are always sorted by date, the latest first. With `ownerId`, it opens where the
+ * reader has left it, such as for the page of a book.
+ */
+export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>, ownerId?: Id) {
   const { t, locale } = useTranslate()
-  const tab = ref('')
-  const caseIndex = ref(0)
+  const { tab, caseIndex } = ownerId ? reopenCase(ownerId) : openFirstCase()
+  watch(tab, () => { caseIndex.value = 0 })
 
   const shelfKeys = computed(() => toValue(source)?.shelves.map(shelfKey) ?? [])
   watch(() => shelfKeys.value.join('|'), () => {
     if (!shelfKeys.value.includes(tab.value)) tab.value = shelfKeys.value[0] ?? ''
   }, { immediate: true })
-  watch(tab, () => { caseIndex.value = 0 })
 
   const skin = computed<SkinId>(() => {
     const sharedSkin = toValue(source)?.skin
