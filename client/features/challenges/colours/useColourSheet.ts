@@ -55,7 +55,8 @@ function useColourSuggestion(bookId: () => Id | null) {
     try {
       const { book } = await library.refetch(id)
       if (!isLatestCall() || !wantsSuggestions.value) return
-      const mainColour = await detectCoverColor(book)
+      // The challenge sorts books by this tint, and measuring the cover again can give another colour.
+      const mainColour = book.coverTint ?? await detectCoverColor(book)
       if (isLatestCall()) suggestion.value = coverColorName(mainColour)
     } catch (error) {
       if (isLatestCall()) isBookMissing.value = isNotFound(error)
