@@ -95,6 +95,8 @@ export interface ReadCard {
   readers: CardReader[]
   partners: Person[]
   stopped: Person[]
+  /** Whether an invited reader hasn't answered yet. */
+  hasOpenInvitation: boolean
   finished: boolean
   startsOn: Day
   /** Current week of the schedule, 0 before the start. */

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import type { GroupRead } from '@contract/records'
+import type { ReadCard } from '@contract/records'
 import { needsStopChoice } from './sharedReads'
 
 test('only the last participant of a buddy read must choose whether to read on alone', () => {
   const me = { me: true }
-  const read = (card: object, members: object[] = []) => ({
-    myStatus: 'joined', members, card: { kind: 'buddy', finished: false, stopped: [{}], readers: [me], ...card },
-  }) as unknown as GroupRead
+  const card = (fields: object) => ({
+    kind: 'buddy', finished: false, stopped: [{}], readers: [me], hasOpenInvitation: false, ...fields,
+  }) as unknown as ReadCard
 
-  expect(needsStopChoice(read({}))).toBe(true)
+  expect(needsStopChoice(card({}))).toBe(true)
   expect([
-    read({ stopped: [] }), read({ kind: 'club' }), read({ finished: true }), read({ readers: [me, { me: false }] }),
-    read({}, [{ status: 'invited' }]),
+    card({ stopped: [] }), card({ kind: 'club' }), card({ finished: true }), card({ readers: [me, { me: false }] }),
+    card({ hasOpenInvitation: true }),
   ].some(needsStopChoice)).toBe(false)
 })

@@ -1,4 +1,4 @@
-import type { GroupRead, ReadCard } from '@contract/records'
+import type { ReadCard } from '@contract/records'
 
 export { defaultChapterCount, planEndDate, planWeeks } from '@contract/chapters'
 
@@ -7,11 +7,6 @@ export const isFinishedTogether = ({ kind, finished, partners }: ReadCard): bool
   kind === 'buddy' && finished && partners.length > 0
 
 /** Whether the reader is the last one in a buddy read, and must choose between stopping and reading on alone. */
-export function needsStopChoice({ myStatus, card, members }: Pick<GroupRead, 'myStatus' | 'card' | 'members'>): boolean {
-  return myStatus === 'joined'
-    && card.kind === 'buddy'
-    && !card.finished
-    && card.stopped.length > 0
-    && card.readers.every(reader => reader.me)
-    && members.every(member => member.status !== 'invited')
+export function needsStopChoice({ kind, finished, stopped, readers, hasOpenInvitation }: ReadCard): boolean {
+  return kind === 'buddy' && !finished && stopped.length > 0 && readers.every(({ me }) => me) && !hasOpenInvitation
 }

@@ -18,6 +18,7 @@ export function buildSharedReadCard(sharedRead: SharedRead, viewer: Id, today: D
     readers: [...readers.filter(reader => reader.me), ...partners],
     partners: partners.map(partner => partner.person),
     stopped: stopped.map(member => member.person),
+    hasOpenInvitation: visibleMembers.some(({ status }) => status === 'invited'),
     finished: isFinishedByAll(sharedRead),
     startsOn: sharedRead.startsOn,
     week: weekOn(sharedRead, today),

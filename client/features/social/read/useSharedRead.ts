@@ -21,7 +21,7 @@ export function useSharedRead(id: Id) {
   const joined = computed(() => read.value?.myStatus === 'joined')
   const isInvited = computed(() => read.value?.myStatus === 'invited')
   /** Whether all others have stopped, so that the reader must choose between stopping and reading alone. */
-  const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
+  const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value.card))
 
   // Shared reads of a club are shown on the club's page, so redirect there.
   watch(() => read.value?.card, card => {
