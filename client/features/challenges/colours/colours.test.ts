@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import type { Challenge, ChallengeSlot } from '@contract/records'
-import { loadFallbackTexts } from '@/i18n'
+import { i18n, loadFallbackTexts } from '@/i18n'
+import { fakeServer } from '@/testing/fakeServer'
 import PaintTile from './PaintTile.vue'
 import SlotsColor from './SlotsColor.vue'
 import SlotsColorSheet from './SlotsColorSheet.vue'
@@ -34,4 +35,13 @@ test('saving a colour doesn\'t close the sheet of another book', async () => {
   sheet.vm.$emit('saved', { id: 'blue book' })
   await board.vm.$nextTick()
   expect(sheet.props('open')).toBe(false)
+})
+
+test('the colour sheet suggests the colour that the server has measured', async () => {
+  setActivePinia(createPinia())
+  const book = { id: 'emma', title: 'Emma', authors: [], coverUrl: '/api/covers/1', coverTint: '#2050C8' }
+  fakeServer({ 'GET /library/my-emma': { id: 'my-emma', coverColor: null, book } })
+  const sheet = mount(SlotsColorSheet, { props: { open: true, userBookId: 'my-emma' }, global: { plugins: [i18n] } })
+  await flushPromises()
+  expect(sheet.get('[data-testid="color-suggestion"]').text()).toContain('Ruvo saw Blue')
 })
