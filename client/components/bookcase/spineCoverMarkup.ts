@@ -1,7 +1,8 @@
 import type { CoverArt } from '@/utils/covers/coverArt'
 import { coverMotifs, type MotifShape } from '@/utils/covers/coverMotifs'
-import { coverBox } from '@/utils/covers/drawCoverArt'
+import { coverBox, coverFont } from '@/utils/covers/drawCoverArt'
 import { escapeXml } from '@/utils/texts/escapeXml'
+import { textWidth } from '@/utils/texts/textWidth'
 
 /**
  * Content of an SVG of 100 by 150 with a generated cover. As a single string, it renders much faster than separate
@@ -23,12 +24,17 @@ function drawn({ path, paint, width = 2, round }: MotifShape, colour: string): s
   return `<path d="${path}" ${look}/>`
 }
 
-function texts({ lines, squeeze, author }: CoverArt): string {
+function texts({ lines, author }: CoverArt): string {
   const { title, author: foot } = coverBox
-  const narrowed = ` textLength="${title.maxWidth}" lengthAdjust="spacingAndGlyphs"`
-  const rows = lines.map((line, i) =>
-    `<text x="${title.x}" y="${title.y + i * title.lineHeight}" font-size="${title.size}"${squeeze[i] ? narrowed : ''}>${escapeXml(line)}</text>`)
-  return `${rows.join('')}<text x="${foot.x}" y="${foot.y}" font-size="${foot.size}">${escapeXml(author)}</text>`
+  return lines.map((line, i) => fittedText(line, title, title.y + i * title.lineHeight)).join('')
+    + fittedText(author, foot, foot.y)
+}
+
+/** Narrows a text that is too wide, as the canvas does for shared images. */
+function fittedText(text: string, { x, size, maxWidth }: typeof coverBox['title' | 'author'], y: number): string {
+  const isTooWide = textWidth(text, coverFont(size)) > maxWidth
+  const narrowed = isTooWide ? ` textLength="${maxWidth}" lengthAdjust="spacingAndGlyphs"` : ''
+  return `<text x="${x}" y="${y}" font-size="${size}"${narrowed}>${escapeXml(text)}</text>`
 }
 
 const light = (id: string) => `<linearGradient id="${id}" x2="1" y2="1"><stop stop-color="#fff" stop-opacity=".2"/>`

@@ -3,7 +3,7 @@ import { authorShortName, coverArtSpec, spineTitleLines } from './coverArt'
 
 test('always generates the same cover for a book', () => {
   expect(coverArtSpec('Dune', 'Frank Herbert', null, 'basis')).toEqual({
-    bg: '#E09E7E', ink: '#2A1620', mark: '#8E6154', motif: 'moon', lines: ['Dune'], squeeze: [false], author: 'F. Herbert',
+    bg: '#E09E7E', ink: '#2A1620', mark: '#8E6154', motif: 'moon', lines: ['Dune'], author: 'F. Herbert',
   })
   expect(coverArtSpec('Dune', null, '#3366cc', 'basis')).toMatchObject({ bg: '#3366CC', ink: '#FAF0E0', mark: '#8DA4D5' })
   expect(coverArtSpec('Dune', null, '3366cc', 'basis').bg).toBe('#E09E7E')

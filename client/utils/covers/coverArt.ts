@@ -16,8 +16,6 @@ export interface CoverArt {
   motif: MotifKey
   /** Title in at most three lines. */
   lines: string[]
-  /** For each line, whether it must be narrowed to fit. */
-  squeeze: boolean[]
   author: string
 }
 
@@ -25,7 +23,6 @@ export const coverInkDark = '#2A1620'
 export const coverInkLight = '#FAF0E0'
 
 const maxLineLength = 10
-const maxUnsqueezedLength = 11
 
 const byHash = <Choice>(text: string, choices: readonly Choice[]) => choices[fnv1a32(text) % choices.length] as Choice
 
@@ -47,14 +44,12 @@ export function coverArtSpec(
 ): CoverArt {
   const bg = coverBackground(title, coverColor, skin)
   const ink = relativeLuminance(bg) > 0.3 ? coverInkDark : coverInkLight
-  const lines = spineTitleLines(title)
   return {
     bg,
     ink,
     mark: mixColors(bg, ink, 0.45),
     motif: byHash(`${title}#m`, skinMotifs[skin]),
-    lines,
-    squeeze: lines.map(line => line.length > maxUnsqueezedLength),
+    lines: spineTitleLines(title),
     author: authorShortName(author),
   }
 }

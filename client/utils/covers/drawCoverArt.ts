@@ -5,7 +5,7 @@ import { coverMotifs, type MotifShape } from './coverMotifs'
 export const coverBox = {
   width: 100,
   height: 150,
-  font: '"Cormorant Garamond", Georgia, serif',
+  font: '"Cormorant Garamond", "Cormorant stand-in", Georgia, serif',
   fontWeight: 600,
   frame: { x: 5, y: 5, width: 90, height: 140, lineWidth: 1, opacity: 0.4 },
   title: { x: 50, y: 30, lineHeight: 16, size: 15.5, maxWidth: 84 },
@@ -32,12 +32,11 @@ export function drawCoverArt(canvas: Canvas, art: CoverArt, x: number, y: number
     canvas.fillStyle = art.ink
     canvas.textAlign = 'center'
     canvas.textBaseline = 'alphabetic'
-    canvas.font = fontOf(title.size)
+    canvas.font = coverFont(title.size)
     art.lines.forEach((line, index) => {
-      const maxWidth = art.squeeze[index] ? title.maxWidth : undefined
-      canvas.fillText(line, title.x, title.y + index * title.lineHeight, maxWidth)
+      canvas.fillText(line, title.x, title.y + index * title.lineHeight, title.maxWidth)
     })
-    canvas.font = fontOf(author.size)
+    canvas.font = coverFont(author.size)
     canvas.fillText(art.author, author.x, author.y, author.maxWidth)
   })
   drawCoverGloss(canvas, x, y, width, height)
@@ -57,7 +56,7 @@ export function drawCoverGloss(canvas: Canvas, x: number, y: number, width: numb
   })
 }
 
-const fontOf = (size: number) => `${coverBox.fontWeight} ${size}px ${coverBox.font}`
+export const coverFont = (size: number) => `${coverBox.fontWeight} ${size}px ${coverBox.font}`
 
 function inCoverBox(canvas: Canvas, x: number, y: number, width: number, height: number, draw: () => void) {
   canvas.save()
