@@ -2,7 +2,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, shallowRef } from 'vue'
+import { effectScope, h, nextTick, ref, shallowRef } from 'vue'
 import type { Rgb } from '@contract/colours'
 import type { ShelfEntry, UserBook } from '@contract/records'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
@@ -30,13 +30,11 @@ function openPager(index: number) {
   const pages: CasePage[] = ['a', 'b', 'c'].map((id, place) => ({
     index: place, books: [{ book: book(id), slot: 0 }], shelves: [[book(id)], [], []],
   }))
-  const pager = mount(CasePager, {
-    props: {
-      pages, plates: [], skin: 'basis', display: 'spines', decor: true, width: 300, modelValue: index,
-      'onUpdate:modelValue': value => void pager.setProps({ modelValue: value }),
-    },
-    attachTo: document.body,
-  })
+  const caseIndex = ref(index)
+  const pager = mount(() => h(CasePager, {
+    pages, plates: [], skin: 'basis', display: 'spines', decor: true, width: 300, modelValue: caseIndex.value,
+    'onUpdate:modelValue': value => { caseIndex.value = value },
+  }), { attachTo: document.body }).getComponent(CasePager)
   const track = pager.get('.track').element as HTMLElement
   track.setPointerCapture = () => {}
   const send = (type: string, clientX: number, clientY: number, timeStamp: number, buttons = 1) => {
@@ -67,6 +65,12 @@ test.for([
   swipe(dx, dy, duration, rest)
   await nextTick()
   expect(pager.props('modelValue')).toBe(end)
+})
+
+test('opens the last case if the one that was open before no longer exists', async () => {
+  const { pager } = openPager(7)
+  await nextTick()
+  expect(pager.props('modelValue')).toBe(2)
 })
 
 test('releasing the mouse outside the bookcase ends the swipe', async () => {
