@@ -13,6 +13,7 @@ test.for([
   ['Harry Potter and the Philosopher’s Stone', ['Harry', 'Potter and', 'the…']],
   ['The Old Man  at Sea', ['The Old', 'Man at Sea']],
   ['Extraordinarily', ['Extraordinarily']],
+  ['色彩を持たない多崎つくると、彼の巡礼の年', ['色彩を持たない多崎', 'つくると、彼の巡礼の', '年']],
 ] as const)('splits the title "%s" into lines: %j', ([title, lines]) => expect(spineTitleLines(title)).toEqual(lines))
 
 test.for([
@@ -20,5 +21,6 @@ test.for([
   ['J.R.R. Tolkien', 'J. Tolkien'],
   ['J. K. Rowling', 'J. K. Rowling'],
   ['Gabriel García Márquez', 'G. García Márquez'],
+  ['夏目 漱石', '夏目 漱石'],
   ['  ', ''],
 ] as const)('shortens the author "%s" to "%s"', ([author, short]) => expect(authorShortName(author)).toBe(short))

@@ -33,9 +33,13 @@ export function coverBackground(title: string, coverColor: string | null | undef
 
 export const spineTitleLines = (title: string) => coverTitleLines(title, maxLineLength)
 
-/** Shortens the first name: "F. Herbert" for Frank Herbert. */
+const startsWithFamilyName = /^[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u
+
+/** Shortens the first name: "F. Herbert" for Frank Herbert. Japanese, Chinese and Korean names stay whole. */
 export function authorShortName(author: string | null | undefined): string {
-  const [first = '', ...others] = (author ?? '').trim().split(/\s+/)
+  const name = (author ?? '').trim()
+  const [first = '', ...others] = name.split(/\s+/)
+  if (startsWithFamilyName.test(name)) return name
   return others.length ? `${[...first][0]}. ${others.join(' ')}` : first
 }
 

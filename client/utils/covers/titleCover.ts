@@ -2,6 +2,7 @@ import { generatedCoverColours, fnv1a32 } from '@contract/colours'
 import type { Colour } from '@contract/records'
 import { escapeXml } from '../texts/escapeXml'
 import { textWidth } from '../texts/textWidth'
+import { wrapWords } from '../texts/wrapWords'
 
 export interface TitleCoverStyle {
   motif: 'rose' | 'moon' | 'hill'
@@ -32,13 +33,7 @@ export const coverStyleForTitle = (title: string) =>
 
 /** Splits a title into at most three lines. Words are never cut, and the rest of a long title is left out. */
 export function coverTitleLines(title: string, maxCharacters = 12): string[] {
-  const lines: string[] = []
-  for (const word of title.split(/\s+/).filter(Boolean)) {
-    const extendedLine = `${lines.at(-1)} ${word}`
-    const fitsOnLastLine = lines.length > 0 && extendedLine.length <= maxCharacters
-    if (fitsOnLastLine) lines.splice(-1, 1, extendedLine)
-    else lines.push(word)
-  }
+  const lines = wrapWords(title, line => line.length <= maxCharacters)
   const [firstLine = '', secondLine = '', thirdLine] = lines
   return lines.length > 3 ? [firstLine, secondLine, `${thirdLine}…`] : lines
 }

@@ -1,6 +1,7 @@
+import { wordsAndSpaces } from '@/utils/texts/wrapWords'
 import type { Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
-import { wordsAndSpaces, drawEllipsizedText } from '../engine/text'
+import { drawEllipsizedText } from '../engine/text'
 import { creamText } from '../engine/themes'
 
 /** Part of a text. Numbers are bold. */
