@@ -1,3 +1,4 @@
+import { wordsAndSpaces } from '@/utils/texts/wrapWords'
 import type { Context } from '../engine/canvas'
 import { drawBookCover } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
@@ -31,6 +32,7 @@ const sizesByShape = {
   middle: { cover: 92, title: 36, maxTitleLines: 2, quote: 20, maxQuoteLines: 2 },
   short: { cover: 66, title: 30, maxTitleLines: 1, quote: 20, maxQuoteLines: 1 },
 }
+const minTitleSize = 18
 const textWidth = 312
 const quoteWidth = 300
 const coverRatio = 1.5
@@ -69,7 +71,9 @@ async function drawContent({ ctx, u: toPixels, height, palette }: CardDrawContex
 
 function calculateLayout(ctx: Context, model: FinishedCardModel, height: number) {
   const sizes = sizesByShape[cardShape(height)]
-  const titleStyle = { font: displayFont(sizes.title), size: sizes.title, lineHeight: 1.05, baseline: 0.85 }
+  const sizeForLongWords = fittingFontSize(ctx, wordsAndSpaces(model.book.title), textWidth, sizes.title, displayFont)
+  const titleSize = Math.max(minTitleSize, sizeForLongWords)
+  const titleStyle = { font: displayFont(titleSize), size: titleSize, lineHeight: 1.05, baseline: 0.85 }
   const title = wrapText(ctx, model.book.title, sizes.maxTitleLines, textWidth, titleStyle)
   const quoteFont = displayFont(sizes.quote, 'italic 500')
   const quoteStyle = { font: quoteFont, size: sizes.quote, lineHeight: 1.2, baseline: 0.95 }
