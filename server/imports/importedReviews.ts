@@ -65,6 +65,7 @@ export function completeReview(
 ): StoredReview {
   const { review } = reading
   const removedReviews = findRemovedReviews(stored, otherReviews, earlierReviews)
+  // After removing a note from the TBR, the reader may still want the text of a review.
   const wasTextRemoved = removedReviews.some(({ text, note }) => text !== '' || note === review.text)
   const text = stored.imported
     ? completeImportedText(stored.text, reading, earlierReviews)
@@ -89,7 +90,7 @@ function findRemovedReviews(stored: StoredReview, otherReviews: StoredReview[], 
   })
 }
 
-/** Keeps the stored text, unless it or the text in the file is a note from the TBR. The first note then comes first. */
+/** Keeps the stored text. A note from the TBR and the text of a review are joined, whichever was imported first. */
 function completeImportedText(
   storedText: string, { review, wasOnTbr }: ReviewedReading, earlierReviews: ImportedReview[],
 ): string {

@@ -32,7 +32,7 @@ export function clampReviewText(text: string, limit = reviewTextMax): { text: st
 export function mergeReviewEdits(
   draft: BookReview, previous: BookReview, posted: BookReview, sent: BookReview = previous,
 ): BookReview {
-  // Fields that were posted from here are no longer edits.
+  // If the sent draft has arrived, its fields are posted ones now, and no longer edits.
   const lastPosted = { ...previous, ...findPostedFields(sent, posted) }
   const merged = mergeEdits(draft, lastPosted, posted)
   const wasChangedElsewhere = posted.text !== lastPosted.text || posted.visibility !== lastPosted.visibility

@@ -1,4 +1,6 @@
-const fromRightToLeft = /[\u0590-\u08FF\u202A-\u202E\u2066-\u2068\uFB1D-\uFDFF\uFE70-\uFEFC]/
+const rightToLeftCharacter = /[\u0590-\u08FF\u202A-\u202E\u2066-\u2068\uFB1D-\uFDFF\uFE70-\uFEFC]/
+
+export const hasRightToLeftWords = (text: string): boolean => rightToLeftCharacter.test(text)
 
 /** Isolates right-to-left text, which would otherwise reorder the text around it. */
-export const isolateBidi = (text: string): string => fromRightToLeft.test(text) ? `\u2068${text}\u2069` : text
+export const isolateBidi = (text: string): string => hasRightToLeftWords(text) ? `\u2068${text}\u2069` : text

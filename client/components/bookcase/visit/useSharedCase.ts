@@ -33,8 +33,8 @@ function reopenCase(ownerId: Id) {
 }
 
 /**
- * State of a shared bookcase. Its books are always sorted by date, the latest first. With `ownerId`, it opens where the
- * reader has left it, such as for the page of a book.
+ * State of a shared bookcase. Its books are always sorted by date, the latest first. With `ownerId`, it opens at
+ * the shelf and case that the reader last looked at, such as before opening the page of a book.
  */
 export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>, ownerId?: Id) {
   const { t, locale } = useTranslate()

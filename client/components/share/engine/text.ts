@@ -1,5 +1,5 @@
 import { charactersOf } from '@contract/characters'
-import { isolateBidi } from '@/utils/texts/isolateBidi'
+import { hasRightToLeftWords, isolateBidi } from '@/utils/texts/isolateBidi'
 import { wrapWords } from '@/utils/texts/wrapWords'
 import type { Context } from './canvas'
 import { displayFont } from './fonts'
@@ -17,10 +17,9 @@ const firstLetterOutsideNames = /^(?:\u2068[^\u2069]*\u2069|\P{L})*(\p{L})/u
 
 /** Marks each line with the direction of the whole text, since a line may start with a word of the other direction. */
 function keepDirection(text: string, lines: string[]): string[] {
-  const hasRightToLeftWords = isolateBidi(text) !== text
-  if (!hasRightToLeftWords) return lines
+  if (!hasRightToLeftWords(text)) return lines
   const firstLetter = firstLetterOutsideNames.exec(text)?.[1] ?? ''
-  const directionMark = isolateBidi(firstLetter) === firstLetter ? '\u200E' : '\u200F'
+  const directionMark = hasRightToLeftWords(firstLetter) ? '\u200F' : '\u200E'
   return lines.map(line => directionMark + line)
 }
 

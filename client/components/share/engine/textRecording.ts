@@ -1,4 +1,4 @@
-import { isolateBidi } from '@/utils/texts/isolateBidi'
+import { hasRightToLeftWords } from '@/utils/texts/isolateBidi'
 import type { ExclusionBox } from './background'
 import type { Context } from './canvas'
 
@@ -63,8 +63,7 @@ export function setTextFontForDigits(ctx: Context) {
  */
 function forEachPartInItsFont(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
-  const hasRightToLeftWords = isolateBidi(text) !== text
-  if (hasRightToLeftWords) {
+  if (hasRightToLeftWords(text)) {
     ctx.font = wordFont.replace(/"?Cormorant Garamond"?/i, 'Manrope')
     callback(text)
     ctx.font = wordFont

@@ -45,7 +45,7 @@ function useRestoredDates(book: Readonly<Ref<UserBook | undefined>>) {
       finishedBook = book.value
       rememberedOn = dayKey()
     } else if (hasNewStart || rememberedOn !== dayKey()) {
-      // The reader has read the book again.
+      // The book is being read again, so its earlier dates no longer apply.
       finishedBook = undefined
     }
     if (fields.status !== 'read' || !finishedBook) return fields
