@@ -25,6 +25,8 @@ export const useReviewStore = defineStore('review', () => {
   const saving = ref(false)
   /** Whether a text from another device was merged into the reader's own. The review page says so, and resets this. */
   const hasUnseenText = ref(false)
+  /** Books whose text was merged after "Post" was pressed. The reader must see a merged text before it is posted. */
+  const booksMergedSincePress = new Set<Id>()
   /** The book's rating when it was last copied to the draft. */
   let bookRating: number | null | undefined
   /** The review as it was last posted, on any device. */
@@ -78,6 +80,7 @@ export const useReviewStore = defineStore('review', () => {
     if (!stored) return
     const merged = mergeReviewEdits(stored.draft, toDraft(stored.saved), draft.value, stored.sent)
     hasUnseenText.value = isTextMerged(stored, merged)
+    if (hasUnseenText.value) booksMergedSincePress.add(id)
     const hasBookRatingChanged = stored.bookRating !== bookRating
     change({ ...merged, rating: hasBookRatingChanged ? draft.value.rating : stored.draft.rating })
   }
@@ -107,9 +110,11 @@ export const useReviewStore = defineStore('review', () => {
     const previousDraft = { ...toDraft(review.saved), rating: review.bookRating ?? null }
     const newerDraft = { ...toDraft(newer.postedReview), rating: newer.rating }
     const mergedDraft = mergeReviewEdits(review.draft, previousDraft, newerDraft, review.sent)
+    const hasMergedText = isTextMerged(review, mergedDraft)
+    if (hasMergedText) booksMergedSincePress.add(id)
     if (!isOpen(id)) return mergedDraft
 
-    if (isTextMerged(review, mergedDraft)) hasUnseenText.value = true
+    if (hasMergedText) hasUnseenText.value = true
     draft.value = mergedDraft
     postedReview.value = newer.postedReview
     bookRating = newer.rating
@@ -156,6 +161,7 @@ export const useReviewStore = defineStore('review', () => {
     const id = userBookId.value
     if (!id || !loaded.value) return
     const reviewAtStart = currentReview(id)
+    booksMergedSincePress.delete(id)
     saving.value = true
     try {
       return await enqueue(() => postMergedReview(reviewAtStart))
@@ -167,7 +173,7 @@ export const useReviewStore = defineStore('review', () => {
   async function postMergedReview(reviewAtStart: UnsentReview): Promise<BookReview | undefined> {
     const id = reviewAtStart.userBookId
     const sentDraft = await mergeNewerReview(reviewAtStart)
-    if (isTextMerged(reviewAtStart, sentDraft)) {
+    if (booksMergedSincePress.has(id)) {
       ui.toast('review.changedElsewhere', 'info')
       return
     }

@@ -181,11 +181,36 @@ test('merges changes from another device into a post even if another book has be
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Moors.', rating: 5, visibility: 'private' })
 })
 
-test('shows a merged text before posting it', async () => {
+test('posts a correction that the keyboard makes after "Post" is pressed', async () => {
   const { server, review } = await openReview()
+  review.setText('Mien.')
+  const saving = review.save()
   review.setText('Mine.')
+  await flushPromises()
+  expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.' })
+  server.call('PUT /library/heights/review').dropConnection()
+  await expect(saving).rejects.toMatchObject({ code: 'offline' })
+
+  server.rules['GET /library/heights/review'] = { ...postedReview, text: 'Mine.' }
+  review.setText('Mine, to.')
+  void review.save()
+  review.setText('Mine, too.')
+  await flushPromises()
+  expect(server.call('PUT /library/heights/review').body, 'after a lost response').toMatchObject({ text: 'Mine, too.' })
+})
+
+test.for([
+  ['the reader types before pressing "Post"', 'Mine.', false],
+  ['the reader only types after pressing "Post"', 'Moors.', false],
+  ['a pending refetch merges it', 'Moors.', true],
+] as const)('shows a merged text before posting it if %s', async ([, textAtPress, isRefetchPending]) => {
+  const { server, review } = await openReview()
+  review.setText(textAtPress)
   server.rules['GET /library/heights/review'] = { ...postedReview, text: 'Newer.' }
-  expect(await review.save()).toBeUndefined()
+  if (isRefetchPending) void refetchNeeded.trigger()
+  const saving = review.save()
+  review.setText('Mine.')
+  expect(await saving).toBeUndefined()
   expect(review.draft.text).toBe('Mine.\n\nNewer.')
   expect(useUiStore().toasts).toMatchObject([{ key: 'review.changedElsewhere' }])
 
