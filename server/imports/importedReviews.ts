@@ -71,10 +71,12 @@ export function completeReview(
     ? completeImportedText(stored.text, reading, earlierReviews)
     : stored.text || (wasTextRemoved ? '' : review.text)
   const hasNewText = text !== stored.text
+  // Another file may mark an imported text as a spoiler, but never a text that the reader has posted.
+  const hasMarkedText = review.spoiler && stored.imported && includesLines(stored.text, review.text || review.note)
   const { moods, pace, drivenBy } = hasDetails(stored) || removedReviews.some(hasDetails) ? stored : review
   return {
     ...stored, text, moods, pace, drivenBy,
-    spoiler: stored.spoiler || (hasNewText && review.spoiler),
+    spoiler: stored.spoiler || hasMarkedText || (hasNewText && review.spoiler),
     // The reader may have posted stars for everyone, but not this text.
     visibility: hasNewText ? stricterOf(stored.visibility, 'friends') : stored.visibility,
   }
@@ -112,6 +114,12 @@ function joinNote(note: string, text: string): string {
 /** Whether a text includes another one as whole paragraphs. Otherwise, "ok" would also be found in "book". */
 export const includesParagraphs = (text: string, paragraphs: string) =>
   paragraphs !== '' && `\n\n${text}\n\n`.includes(`\n\n${paragraphs}\n\n`)
+
+/** Whether a text includes another one as whole lines, even if spaces or blank lines differ. */
+const includesLines = (text: string, lines: string) => includesParagraphs(separateLines(text), separateLines(lines))
+
+/** Puts one blank line between lines, and one space between words. */
+const separateLines = (text: string) => text.replace(/\s+/g, space => space.includes('\n') ? '\n\n' : ' ')
 
 /** Whether a text includes the words of another one, even if line breaks or punctuation differ. */
 const includesWords = (text: string, words: string) => wordsOf(text).includes(wordsOf(words))

@@ -26,7 +26,7 @@ Dune,Mara Linden,,5,,favourites,Sandy
 Ebb,Mara Linden,,3,,to-read,From Jo
 Foam,Mara Linden,,5,,to-read,Hyped
 Fog,Mara Linden,,,,to-read,A present
-Gale,Mara Linden,,4,2022/05/01,read,Windy
+Gale,Mara Linden,,4,2022/05/01,read,<spoiler>Windy</spoiler>
 Kelp,Mara Linden,,4,,to-read,Green
 Moor,Mara Linden,,,,on-hold,
 Mud,Mara Linden,,1,,gave-up,
@@ -61,7 +61,7 @@ async function loadReadings(): Promise<string[]> {
 
 const mergedReadings = [
   `Calm: read 2021 4.5 tense+sad slow ${[...longReview].length}`, 'Dune: read 4.5 funny Sandy', 'Ebb: tbr 3 From Jo',
-  'Foam: read 2024 2.5 sad spoiler Hyped but flat', 'Fog: read 2024 A present\n\nDense', 'Gale: read 2022 4 Windy',
+  'Foam: read 2024 2.5 sad spoiler Hyped but flat', 'Fog: read 2024 A present\n\nDense', 'Gale: read 2022 4 spoiler Windy',
   'Gale: tbr', 'Kelp: read 2023 4.5 dark Green', 'Moor: paused', 'Mud: dnf 1', 'Reef: read', 'Silt: read',
   'Tide: read dark fast',
 ]
@@ -116,7 +116,7 @@ function asReadEarlier(row: ImportedRow): ImportedRow {
 it('completes a library from an earlier version without adding readings', async () => {
   await importWithEarlierVersion()
   expect(await loadReadings()).toEqual([
-    'Calm: read 2021 4 1000', 'Dune: tbr', 'Ebb: tbr', 'Foam: tbr', 'Fog: tbr', 'Gale: read 2022 4 Windy', 'Kelp: tbr',
+    'Calm: read 2021 4 1000', 'Dune: tbr', 'Ebb: tbr', 'Foam: tbr', 'Fog: tbr', 'Gale: read 2022 4 spoiler Windy', 'Kelp: tbr',
     'Moor: tbr', 'Mud: tbr', 'Reef (Sea Comics: read', 'Silt (Sea Comics: read',
   ])
   expect(await importFile('goodreads')).toEqual({ added: 0, updated: 10 })
