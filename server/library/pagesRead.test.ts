@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { addDays } from '@contract/days'
 import type { Day, RecapDay, UserBook } from '@contract/records'
+import type { SessionDay } from '@contract/sessionDays'
 import { addBook, setClock, useServer } from '../testing'
 
 const server = useServer()
@@ -159,18 +160,29 @@ test.each<[string, [page: number, at: string][], number, number[]]>([
   expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ progressPage })
 })
 
-test.each<[string, [page: number, minutes: number][], number | null]>([
+type TypedProgress = [page: number, minutes: number]
+type Session = { endPage: number, durationS: number, earlier?: SessionDay }
+
+test.each<[string, (TypedProgress | Session)[], number | null]>([
   ['minutes with pages', [[20, 30], [40, 10]], 60],
   ['a book whose first half was logged without minutes', [[200, 0], [230, 30]], 60],
   ['a book whose first half was logged with the first minutes', [[120, 30], [150, 30]], 60],
   ['a comic', [[20, 10], [120, 10]], 10],
+  ['minutes with pages, but not a session of a few seconds', [[20, 20], { endPage: 51, durationS: 3 }], 60],
+  ['a session of 30 + 40 seconds over midnight', [{ endPage: 2, durationS: 70, earlier: { localDate: '2025-02-28', durationS: 30 } }], 35],
   ['minutes without pages', [[0, 30]], null],
   ['pages without minutes', [[20, 0]], null],
 ])('calculates the seconds per page from %s', async (_, entries, secondsPerPage) => {
   const reader = await server.reader('ada')
   const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
-  for (const [page, minutes] of entries) {
-    await reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate: firstDay })
+  for (const entry of entries) {
+    if (Array.isArray(entry)) {
+      const [page, minutes] = entry
+      await reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate: firstDay })
+    } else {
+      const session = { id: randomUUID(), startedAt: new Date().toISOString(), startPage: 0, localDate: firstDay }
+      await reader.post('/sessions', { ...session, ...entry, userBookId })
+    }
   }
   expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ secondsPerPage })
 })

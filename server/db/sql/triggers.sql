@@ -292,12 +292,13 @@ create or replace function count_pages(books uuid[]) returns void language sql a
   where reading_log.id = counted.id and (reading_log.end_page, reading_log.pages, reading_log.progressed)
     is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0);
 
-  -- The reading speed uses entries with both time and pages, including the part of a session before midnight. An entry
-  -- from page 0 on with over three pages a minute is left out, since most were probably read before using Ruvo.
+  -- The reading speed uses entries with both time and pages, including the part of a session before midnight. Sessions
+  -- of less than a minute are left out, since they were probably only started to enter a page. An entry from page 0 on
+  -- with over three pages a minute is left out, too, since most were probably read before using Ruvo.
   update user_books set seconds_per_page = pace.seconds_per_page
   from unnest(books) as book cross join lateral (
     select (sum(seconds + earlier_seconds)::float / sum(pages))::real as seconds_per_page from reading_log
-    where user_book_id = book and seconds > 0 and pages > 0
+    where user_book_id = book and seconds + earlier_seconds >= 60 and pages > 0
       and (pages < end_page or seconds + earlier_seconds >= pages * 20)
   ) pace
   where id = book and user_books.seconds_per_page is distinct from pace.seconds_per_page
