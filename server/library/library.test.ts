@@ -163,6 +163,28 @@ test.each([
   expect(await ada.get(path)).toMatchObject({ progressPage })
 })
 
+test.each([
+  ['a page and then a percentage', [{ page: 80 }, { page: 0, percent: 70 }], [0, 70], 210],
+  ['a percentage and then a page', [{ percent: 40 }, { page: 200 }], [200, 0], 200],
+  ['a page and then a late percentage', [{ page: 200 }, { percent: 40, at: '2025-03-10T19:00:00Z' }], [200, 0], 200],
+  ['a percentage and then a late page', [{ percent: 70 }, { page: 80, at: '2025-03-10T19:00:00Z' }], [0, 70], 210],
+])('a book without a page count only keeps its latest position after %s', async (_, entries, position, pageOf300) => {
+  const path = `/library/${await addBook(server.db, ada, { status: 'reading' })}`
+  const loadPosition = async () => {
+    const { progressPage, percent } = await ada.get<UserBook>(path)
+    return [progressPage, percent]
+  }
+  const [first, second] = entries
+  await ada.post(`${path}/progress`, { ...first, minutes: 0, localDate })
+  await ada.patch(path, { status: 'read', localDate })
+  await ada.post(`${path}/progress`, { ...second, minutes: 0, localDate })
+  await ada.patch(path, { status: 'reading', localDate })
+  expect(await loadPosition(), 'the book was finished in between and reopened').toEqual(position)
+  for (const entry of entries) await ada.post(`${path}/progress`, { ...entry, minutes: 0, localDate })
+  expect(await loadPosition()).toEqual(position)
+  expect(await ada.patch(path, { pageCount: 300, localDate })).toMatchObject({ progressPage: pageOf300 })
+})
+
 test('starting a reread twice adds one reading and keeps the finished one', async () => {
   const id = await addBook(server.db, ada, {
     status: 'read', finishedOn: '2024-05-05', rating: 4, private: true, format: 'audio', coverColor: '#112233',

@@ -38,7 +38,10 @@ export async function choosePositionTime(
   return new Date(Math.max(Number(time), earliestFreeTimeMs))
 }
 
-/** `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. */
+/**
+ * `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. Without a page
+ * count, a later entry in the other unit counts as further on.
+ */
 async function compareWithOtherEntries(
   tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
 ) {
@@ -47,7 +50,10 @@ async function compareWithOtherEntries(
   const pageAt = (percentage: SQL) => sql`round(${percentage} * ${reading.pageTotal}::int / 100)`
   const otherPage = sql`greatest(reading_log.saved_page, ${pageAt(sql`reading_log.saved_percent`)})`
   const thisPage = sql`greatest(${page}::int, ${pageAt(sql`${percent}::float`)})`
-  const isFurther = sql`(${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float)`
+  const isInOtherUnit = sql`(
+    ${reading.pageTotal}::int is null and (reading_log.saved_percent is null) <> (${percent}::float is null))`
+  const isFurther = sql`(
+    ${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float or ${isInOtherUnit})`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
@@ -62,8 +68,13 @@ export async function latestPositionChange(tx: Db, reading: Reading): Promise<Re
   const movesBook = status === 'dnf' && gaveUpAt
     ? or(eq(readingLog.timed, false), lt(readingLog.at, gaveUpAt))
     : undefined
-  const [latest] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
+  const [latest, previous] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent })
+    .from(readingLog)
     .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt), movesBook))
-    .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(1)
-  return latest ? positionChange(reading, latest) : {}
+    .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(2)
+  if (!latest) return {}
+  // Without a page count, a session that is reset to 0 restores an earlier position in the other unit.
+  const isReset = !reading.pageTotal && !latest.page && !latest.percent
+  const restoresPrevious = isReset && previous && (previous.percent === null) !== (latest.percent === null)
+  return positionChange(reading, restoresPrevious ? previous : latest)
 }

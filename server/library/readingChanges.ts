@@ -82,14 +82,19 @@ export function pageCountChange(
 /** A position that the reader enters: a page, or a percentage if the book has no page count. */
 export interface ReadingPosition { page?: number | null, percent?: number | null }
 
-/** A finished book stays at its end, but remembers the furthest position in case the reader reopens it. */
+/**
+ * The columns that change with a new position. A finished book stays at its end, but remembers the furthest position in
+ * case the reader reopens it. Without a page count, pages and percentages can't be compared, so one replaces the other.
+ */
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
+  const replacesPage = !reading.pageTotal && Boolean(percent)
+  const replacesPercent = !reading.pageTotal && Boolean(page) && !percent
   if (reading.status === 'read') {
     const pageIfReopened = Math.max(reading.pageBefore ?? 0, page ?? 0)
     const percentIfReopened = Math.max(reading.percentBefore ?? 0, percent ?? 0)
-    return { pageBefore: pageIfReopened, percentBefore: percentIfReopened }
+    return { pageBefore: replacesPage ? 0 : pageIfReopened, percentBefore: replacesPercent ? 0 : percentIfReopened }
   }
-  const newPage = page ?? reading.progressPage
-  const newPercent = percentOf(newPage, reading.pageTotal) ?? percent ?? reading.percent
-  return { progressPage: newPage, percent: newPercent }
+  const newPage = replacesPage ? 0 : page ?? reading.progressPage
+  const knownPercent = replacesPercent ? 0 : percent ?? reading.percent
+  return { progressPage: newPage, percent: percentOf(newPage, reading.pageTotal) ?? knownPercent }
 }

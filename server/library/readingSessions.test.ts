@@ -220,13 +220,29 @@ test('a percentage becomes a page once the page count is known, even if devices 
   expect(await ada.get('/recap?date=2025-03-11&today=2025-03-11')).toMatchObject({ pages: 100 })
 })
 
-test('a page replaces the percentage of a session once the page count is known', async () => {
+test.each([
+  ['once the page count is known', 300, { progressPage: 100, percent: 33 }],
+  ['while the page count is unknown', null, { progressPage: 100, percent: 0 }],
+])('a page replaces the percentage of a session %s', async (_, pageCount, expected) => {
   const userBookId = await addBook(server.db, ada, { status: 'reading' })
   const session = { ...stopped, startPage: 0, endPage: 0, userBookId }
   await ada.post('/sessions', { ...session, percent: 80 })
-  await ada.patch(`/library/${userBookId}`, { pageCount: 300, localDate: '2025-03-11' })
+  if (pageCount) await ada.patch(`/library/${userBookId}`, { pageCount, localDate: '2025-03-11' })
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...session, endPage: 100 })
-  expect(userBook).toMatchObject({ progressPage: 100, percent: 33 })
+  expect(userBook).toMatchObject(expected)
+})
+
+test.each([
+  ['page', { page: 80 }, { percent: 70 }, { percent: 0 }, { progressPage: 80, percent: 0 }],
+  ['percentage', { percent: 70 }, { endPage: 200 }, { endPage: 0 }, { progressPage: 0, percent: 70 }],
+])('resetting a session in the other unit restores the %s of a book without a page count', async (_, typed, save, reset, expected) => {
+  setClock('2025-03-10T19:00:00Z')
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  await ada.post(`/library/${userBookId}/progress`, { ...typed, minutes: 0, localDate: '2025-03-10' })
+  setClock('2025-03-11T00:30:00Z')
+  const session = { ...stopped, startPage: 0, endPage: 0, userBookId }
+  await ada.post('/sessions', { ...session, ...save })
+  expect((await ada.post<SessionResult>('/sessions', { ...session, ...reset })).userBook).toMatchObject(expected)
 })
 
 test('refuses to save a session again for another reader or another book', async () => {

@@ -107,8 +107,8 @@ async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEnt
   const endPercent = percentWithoutPage(reading, endPage, input.percent)
   const hasNewPage = endPage !== savedSession.savedPage
   const hasNewPercent = endPercent !== null && endPercent !== savedSession.savedPercent
-  // The reader may have entered a percentage before the page count was known, and now corrects it with a page.
-  const replacesPercent = hasNewPage && endPage > 0 && reading.pageTotal !== null
+  // The reader may have entered a percentage while the page count was unknown, and now corrects it with a page.
+  const replacesPercent = hasNewPage && endPage > 0
 
   const [updatedSession] = await tx.update(readingLog).set({
     ...(hasNewPage && { startPage, savedPage: endPage }),
