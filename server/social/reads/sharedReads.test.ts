@@ -119,6 +119,16 @@ test('shows the progress of all members and the target of the week on the card',
   expect(free.conversations.map(({ topic }) => topic)).toEqual([0, 7, 8, 9])
 })
 
+test('keeps the chapter of a book without a page count when a page follows a percentage', async () => {
+  bookId = await addWork(server.db, 'The Long Listen', { pages: null })
+  const path = await readTogether()
+  const [book] = await ada.get<UserBook[]>('/library')
+  for (const position of [{ percent: 40 }, { page: 200 }]) {
+    await ada.post(`/library/${book?.id}/progress`, { ...position, minutes: 10, localDate: '2025-03-03' })
+    expect(await loadRead(ada, path)).toMatchObject({ myChapter: 12 })
+  }
+})
+
 test('lists a partner who leaves as stopped, and ends the read when the last member leaves', async () => {
   const path = await startRead(bo, cy)
   await bo.post(`${path}/accept?today=2025-03-03`)

@@ -64,11 +64,19 @@ export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 
 
 const invitedOrJoinedAt = sql`least(read_members.invited_at, read_members.joined_at)`
 
+/** If a page has replaced the percentage of a book without a page count, its chapter still follows that percentage. */
+const lastKnownPercent = sql`case
+  when user_books.total_pages is null and user_books.progress_page > 0 and user_books.percent = 0 then coalesce((
+    select saved_percent from reading_log
+    where user_book_id = user_books.id and placed_at is not null and saved_percent is not null
+    order by placed_at desc limit 1), 0)
+  else user_books.percent end`
+
 const readingRecords = (viewer: Id) => sql`(
   select coalesce(json_agg(${jsonObject<MemberReading>({
     id: userBooks.id,
     page: userBooks.progressPage,
-    percent: userBooks.percent,
+    percent: lastKnownPercent,
     pages: userBooks.totalPages,
     finished: sql`user_books.status = 'read'`,
     finishedSinceInvited: isFinishedSince(invitedOrJoinedAt),
