@@ -237,6 +237,20 @@ test('shows progress that was typed offline, and later sends it with the time of
   expect([shown(), storedKeys()]).toEqual([[20, true, 30], []])
 })
 
+test.for([
+  ['a percentage', undefined, 70, [0, 70]],
+  ['a page', 80, undefined, [80, 0]],
+] as const)('%s typed offline replaces the whole position if the page total is unknown', async ([, page, percent, position]) => {
+  const { server, library } = await openLibrary()
+  library.mergeBooks([userBook({ pageCount: null })])
+  const shownPosition = () => [library.books.get('emma')?.progressPage, library.books.get('emma')?.percent]
+  const typed = library.progress('emma', page, 0, percent)
+  expect(shownPosition()).toEqual(position)
+  server.call('POST /library/emma/progress').dropConnection()
+  await expect(typed).rejects.toMatchObject({ code: 'offline' })
+  expect(shownPosition()).toEqual(position)
+})
+
 test('saving only minutes keeps the position from another device', async () => {
   const { server, library, shown } = await openLibrary()
   const typed = library.progress('emma', undefined, 12)

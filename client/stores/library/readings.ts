@@ -10,7 +10,7 @@ import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSessi
 import { useAuthStore } from '../auth'
 import { booksChanged, refetchNeeded } from '../events'
 import type { useCachedBooks } from './cachedBooks'
-import { withUnsentPositions } from './unsent'
+import { positionFields, withUnsentPositions } from './unsent'
 
 interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'mergeBooks' | 'changeBook'> {
   unsent: Ref<ReadingEntry[]>
@@ -85,9 +85,9 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     }
     // Store the progress now, since earlier changes of the book are sent first and may never get a response.
     storeUnsent(readerId, reading)
-    const position: Partial<UserBook> = {}
-    if (page !== undefined) position.progressPage = page
-    if (percent !== undefined) position.percent = percent
+    const book = books.value.get(userBookId)
+    const hasPosition = page !== undefined || percent !== undefined
+    const position = book && hasPosition ? positionFields(book, { page, percent }) : {}
     return changeBook(userBookId, position, () => send(readerId, reading), result => result.userBook)
   }
 

@@ -20,17 +20,28 @@ function normalizeReading(reading: ReadingEntry) {
   return { ...reading, endedAt: new Date(endTimeOf(reading)).toISOString(), days: splitSessionByDay(reading), page }
 }
 
+/**
+ * Returns the position of a book after the reader has entered another. As on the server, a page replaces a percentage
+ * and vice versa if the page total is unknown, since they can't be compared.
+ */
+export function positionFields(
+  book: UserBook, { page, percent }: { page?: number, percent?: number | null },
+): Pick<UserBook, 'progressPage' | 'percent'> {
+  const total = pageTotal(book)
+  const replacesOtherUnit = !total && book.status !== 'read'
+  if (replacesOtherUnit && percent) return { progressPage: 0, percent }
+  if (replacesOtherUnit && page) return { progressPage: page, percent: 0 }
+  const progressPage = page ?? book.progressPage
+  return { progressPage, percent: pageToPercent(progressPage, total) ?? percent ?? book.percent }
+}
+
 /** Returns the book with the position of its latest unsent reading, unless the server has a later one. */
 export function withUnsentPositions(loadedBook: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   const entries = unsent.filter(({ userBookId }) => userBookId === loadedBook.id).map(normalizeReading)
   return entries.reduce((book, entry) => {
     const wasReadLater = (book.lastReadAt ?? '') > entry.endedAt
     if (wasReadLater) return book
-    const progressPage = entry.page ?? book.progressPage
-    const percentAtPage = pageToPercent(progressPage, pageTotal(book))
-    const percentWithoutPageTotal = entry.percent ?? book.percent
-    const percent = percentAtPage ?? percentWithoutPageTotal
-    return { ...book, lastReadAt: entry.endedAt, progressPage, percent }
+    return { ...book, lastReadAt: entry.endedAt, ...positionFields(book, entry) }
   }, loadedBook)
 }
 
