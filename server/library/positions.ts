@@ -19,14 +19,22 @@ export function isNewPosition(reading: Reading, { page = null, percent = null }:
   return hasNewPage || hasNewPercent
 }
 
+interface PositionEntry {
+  id: Id
+  position: ReadingPosition
+  /** When the position was reached. Omit it if the reader has just entered the position. */
+  reportedAt?: Date
+  /** Whether the reader has just added the position to a session that was saved before. */
+  isAddedToSession?: boolean
+}
+
 /**
  * Returns the time from which a log entry sets the book's position, or null if it doesn't. The latest wins. An entry
  * sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
  */
-export async function choosePositionTime(
-  tx: Db, reading: Reading, entryId: Id, position: ReadingPosition, reportedAt?: Date,
-): Promise<Date | null> {
-  const { latestTimeMs, wouldMoveBookBack } = await compareWithOtherEntries(tx, reading, entryId, position, reportedAt)
+export async function choosePositionTime(tx: Db, reading: Reading, entry: PositionEntry): Promise<Date | null> {
+  const { position, reportedAt } = entry
+  const { latestTimeMs, wouldMoveBookBack } = await compareWithOtherEntries(tx, reading, entry)
   if (reportedAt && wouldMoveBookBack) return reportedAt
   const wasReachedBeforeFinish = reading.status === 'read' && !isNewPosition(reading, position)
   if (wasReachedBeforeFinish) return null
@@ -40,24 +48,23 @@ export async function choosePositionTime(
 
 /**
  * `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. Without a page
- * count, a later entry in the other unit counts as further on.
+ * count, a later entry in the other unit counts as further on, unless this position was added to a saved session.
  */
-async function compareWithOtherEntries(
-  tx: Db, reading: Reading, entryId: Id, { page = null, percent = null }: ReadingPosition, reportedAt?: Date,
-) {
+async function compareWithOtherEntries(tx: Db, reading: Reading, entry: PositionEntry) {
+  const { id, position: { page = null, percent = null }, reportedAt, isAddedToSession } = entry
   const isLater = sql`reading_log.placed_at >= ${reportedAt?.toISOString() ?? null}`
   // If the page count is known, percentages are compared as pages. Otherwise, this is null, which `greatest` ignores.
   const pageAt = (percentage: SQL) => sql`round(${percentage} * ${reading.pageTotal}::int / 100)`
   const otherPage = sql`greatest(reading_log.saved_page, ${pageAt(sql`reading_log.saved_percent`)})`
   const thisPage = sql`greatest(${page}::int, ${pageAt(sql`${percent}::float`)})`
-  const isInOtherUnit = sql`(
-    ${reading.pageTotal}::int is null and (reading_log.saved_percent is null) <> (${percent}::float is null))`
-  const isFurther = sql`(
-    ${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float or ${isInOtherUnit})`
+  const isOtherUnitFurther = reading.pageTotal === null && !isAddedToSession
+  const isInOtherUnit = sql`(reading_log.saved_percent is null) <> (${percent}::float is null)`
+  const isFurther = sql`(${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float
+    or ${isOtherUnitFurther}::bool and ${isInOtherUnit})`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
-  }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entryId)))
+  }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, id)))
   return { latestTimeMs: Number(otherEntries?.latestTime ?? 0), wouldMoveBookBack: otherEntries?.isAnyAhead ?? false }
 }
 

@@ -78,7 +78,7 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   const hasNewPosition = isNewPosition(reading, position) || hasLatePage
   if (input.minutes || hasNewPosition) {
     const id = input.id ?? randomUUID()
-    const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, id, position, reportedAt) : null
+    const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, { id, position, reportedAt }) : null
     const [addedEntry] = await tx.insert(readingLog).values({
       id, day, seconds: input.minutes * 60, at: readAt, placedAt, userId: reading.userId, userBookId: reading.id,
       timed: false, startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,

@@ -245,6 +245,19 @@ test.each([
   expect((await ada.post<SessionResult>('/sessions', { ...session, ...reset })).userBook).toMatchObject(expected)
 })
 
+test.each([
+  ['keeps a later percentage if a session with a page arrives late', false, { progressPage: 0, percent: 70 }],
+  ['replaces a later percentage if the reader adds a page to a saved session', true, { progressPage: 200, percent: 0 }],
+])('a book without a page count %s', async (_, isSavedBefore, expected) => {
+  setClock('2025-03-10T21:00:00Z')
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  const session = { ...stopped, startPage: 0, endPage: 0, userBookId }
+  if (isSavedBefore) await ada.post('/sessions', session)
+  await ada.post(`/library/${userBookId}/progress`, { percent: 70, minutes: 0, localDate: '2025-03-10' })
+  setClock('2025-03-10T22:00:00Z')
+  expect((await ada.post<SessionResult>('/sessions', { ...session, endPage: 200 })).userBook).toMatchObject(expected)
+})
+
 test('refuses to save a session again for another reader or another book', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })

@@ -118,7 +118,9 @@ async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEnt
   const session = requireFound(updatedSession)
   if (!hasNewPage && !hasNewPercent) return session
   const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
-  await saveReadingProgress(tx, reading, await saveSessionPosition(tx, reading, session, newPosition))
+  const isAddedToSession = true
+  const positionColumns = await saveSessionPosition(tx, reading, session, newPosition, isAddedToSession)
+  await saveReadingProgress(tx, reading, positionColumns)
   await awardStamps(tx, reading.userId, savedSession.day)
   return session
 }
@@ -140,9 +142,12 @@ async function estimateSessionEnd(tx: Db, { id }: LogEntry): Promise<Date> {
 }
 
 /** Stores from which time on the session determines the book's position. Returns the columns that move the book. */
-async function saveSessionPosition(tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition) {
+async function saveSessionPosition(
+  tx: Db, reading: Reading, session: LogEntry, position: ReadingPosition, isAddedToSession = false,
+) {
   const sessionEnd = await estimateSessionEnd(tx, session)
-  const placedAt = await choosePositionTime(tx, reading, session.id, position, sessionEnd)
+  const entry = { id: session.id, position, reportedAt: sessionEnd, isAddedToSession }
+  const placedAt = await choosePositionTime(tx, reading, entry)
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
   const { status, gaveUpAt } = reading
   const endedBeforeGivingUp = gaveUpAt !== null && sessionEnd < gaveUpAt
