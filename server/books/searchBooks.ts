@@ -5,7 +5,9 @@ import type { Db } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { refundCalls } from '../http/limits'
-import { hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from './outsideCatalogue/client'
+import {
+  clearOutage, hasOutage, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext,
+} from './outsideCatalogue/client'
 import { lookUpCovers } from './outsideCatalogue/lookUp'
 import { fetchCovers, toCatalogueQuery, searchOutside } from './outsideCatalogue/searchOutside'
 import { findWorks, filterWorks, noMatches, loadSearchResponse, findSeriesName, type CatalogueMatches } from './ownCatalogue'
@@ -73,9 +75,8 @@ async function searchOutsideWithCovers(context: CatalogueContext, reader: Reader
   const { ids, covers } = await searchOutside(
     { ...context, isAwaited: true, ignoresOutage: isRetry },
     toCatalogueQuery(query.q), query.limit, reader.locale)
-  // After a retry the outage is still recorded, so other sessions must remember which search they may retry.
-  if (isRetry) failedSearches.delete(reader.sessionId)
-  else failedSearches.clear()
+  failedSearches.delete(reader.sessionId)
+  if (isRetry) await clearOutage(context.db)
   await fetchCovers(context, covers, timeoutMs - (performance.now() - startedAt))
   return ids
 }

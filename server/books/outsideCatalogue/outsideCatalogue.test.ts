@@ -71,7 +71,7 @@ it('shows similar titles of its own catalogue before results of the outside cata
   expect(await titles()).toEqual(['Harbor Nights', 'Harbour Nights'])
 })
 
-it('sends no requests for a minute after a failed search, unless the reader repeats it', async () => {
+it('sends no requests for a minute after a failed search', async () => {
   catalogue.broken = true
   expect(await ada.errorCode('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
   Object.assign(catalogue, { broken: false, requestedPaths: [], works: { harbour: [harbour] } })
@@ -80,12 +80,23 @@ it('sends no requests for a minute after a failed search, unless the reader repe
   expect(await bob.errorCode('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
   expect((await search('tide&defer=true')).pending).toBe(true)
   expect(catalogue.requestedPaths).toEqual([])
-  expect((await search('tide', '/remote')).results).toEqual([])
-  expect(catalogue.requestedPaths).toEqual(['/search.json'])
-  expect((await bob.get<SearchResponse>('/books/search/remote?q=harbour')).results).toHaveLength(1)
 
   setClock('2025-03-10T20:01:01Z')
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
+})
+
+it('sends requests again as soon as a reader’s repeated search succeeds', async () => {
+  const bob = await server.reader('bob')
+  const [adasIsbn, bobsIsbn, newIsbn] = ['9780306406157', '9783161484100', '9780000000002']
+  const scan = async (reader: TestReader, isbn: string) => (await reader.send('GET', `/books/search?q=${isbn}`)).status
+  catalogue.errorStatuses = [503, 503]
+  expect([await scan(ada, adasIsbn), await scan(ada, adasIsbn), await scan(bob, bobsIsbn)]).toEqual([503, 503, 503])
+  expect(catalogue.requestedPaths).toHaveLength(2)
+  expect([await scan(ada, adasIsbn), await scan(ada, newIsbn)]).toEqual([200, 200])
+
+  // During the next outage, Bob may still repeat the search that failed in the first one.
+  catalogue.errorStatuses = [503]
+  expect([await scan(ada, newIsbn), await scan(bob, bobsIsbn)]).toEqual([503, 200])
 })
 
 it('waits and retries if the outside catalogue’s rate limit is exceeded', async () => {
