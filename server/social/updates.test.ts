@@ -83,6 +83,9 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
   ['a general message', () => ada.post(`${readPath}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
   ['a new pace', () => bo.patch(readPath, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
+  ['a corrected buddy read', () => ada.post('/social/buddy-reads', {
+    ...plan, chapterCount: 5, paceEnabled: true, lockChapters: true, friendIds: [bo.id, cy.id],
+  }), readUpdates],
   ['a declined invitation', () => cy.post(`${readPath}/decline`), readUpdates],
   ['a reader leaving the buddy read', () => bo.post(`${readPath}/decline`), readUpdates],
   ['progress in the buddy read', async () => bo.post(`${await bookPath(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), readUpdates],

@@ -19,7 +19,10 @@ export async function insertSharedRead(tx: Db, sharedRead: NewRead, today: strin
   return requireFound(newRead)
 }
 
-/** Starts a buddy read and invites friends to it. If one of them has already started it, the reader joins theirs. */
+/**
+ * Starts a buddy read and invites friends to it. If one of them has already started it, the reader joins theirs. If the
+ * reader has already started it, that read takes over the new plan.
+ */
 export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<StartedBuddyRead> {
   const { bookId, friendIds, today, ...plan } = input
   return db.transaction(async tx => {
@@ -28,8 +31,10 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
     await requireFriends(tx, reader, friendIds)
     const existingRead = await findExistingRead(tx, reader, input)
     if (existingRead) {
+      const startedByFriend = !isOwner(existingRead, reader)
       await acceptReadInvitation(tx, reader, existingRead.id, today)
-      return { id: existingRead.id, startedByFriend: !isOwner(existingRead, reader) }
+      if (!startedByFriend) await replacePlan(tx, existingRead.id, plan)
+      return { id: existingRead.id, startedByFriend }
     }
     const sharedRead = await insertSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
     await joinSharedRead(tx, reader, sharedRead, today, 'owner')
@@ -39,16 +44,27 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
   })
 }
 
+async function replacePlan(tx: Db, readId: Id, plan: Partial<NewRead>) {
+  await tx.update(groupReads).set(plan).where(eq(groupReads.id, readId))
+  await notifySharedRead(tx, readId)
+}
+
 /**
- * Finds a read of the same book with the same members: a running one that a friend has started, or one that an earlier,
- * identical request of the reader started, after a double tap or a lost response.
+ * Finds a read of the same book with the same members: a running one that a friend has started, or one that the reader
+ * has started with the same start date, for example before a double tap, a lost response or a correction.
  */
-async function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) {
+async function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds, chapterCount }: BuddyReadInput) {
   const hasSameMembers = sql`
     array(select user_id from read_members where read_id = group_reads.id and status <> 'left' order by user_id)
       = array(select unnest(${sqlArray([reader, ...friendIds], 'uuid')}) order by 1)`
+  const isStartedByFriend = sql`group_reads.id not in (
+    select read_id from read_members where user_id = ${reader} and role = 'owner')`
+  // Another number of chapters would hide messages about chapters or turn them into spoilers. Start another read then.
+  const canKeepMessages = sql`(group_reads.chapter_count = ${chapterCount} or not exists (
+    select from messages where read_id = group_reads.id and topic > 0))`
   const sharedReads = await loadSharedReads(tx, reader, sql`
-    group_reads.kind = 'buddy' and group_reads.work_id = ${bookId} and group_reads.ended_at is null and ${hasSameMembers}`)
+    group_reads.kind = 'buddy' and group_reads.work_id = ${bookId} and group_reads.ended_at is null and ${hasSameMembers}
+    and (${isStartedByFriend} or ${canKeepMessages})`)
   return sharedReads.find(sharedRead =>
     isOwner(sharedRead, reader) ? sharedRead.startsOn === startsOn : isRunningForAll(sharedRead))
 }

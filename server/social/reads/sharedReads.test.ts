@@ -412,6 +412,23 @@ test('starts a buddy read once if the request is repeated', async () => {
   expect(await ada.post('/social/buddy-reads', { ...body, friendIds: [cy.id] })).not.toEqual(first)
 })
 
+test('corrects a buddy read if its owner starts it again, unless this would hide messages about chapters', async () => {
+  const path = await readTogether()
+  await readToPage(bo, 100)
+  const start = async (reader: TestReader, friend: TestReader, change: object) => {
+    const body = { ...plan, bookId, friendIds: [friend.id], ...change }
+    return `/social/reads/${(await reader.post<Created>('/social/buddy-reads', body)).id}`
+  }
+  expect(await start(ada, bo, { chapterCount: 12, chaptersPerWeek: 4 })).toBe(path)
+  expect(await start(bo, ada, { chapterCount: 20 }), 'a friend joins without changing the plan').toBe(path)
+  expect(await loadRead(bo, path)).toMatchObject({ myChapter: 4, card: { weeks: 3, targetChapter: 4 } })
+
+  await bo.post(`${path}/messages`, { topic: 4, body: 'Oh!' })
+  expect(await start(ada, bo, { chapterCount: 12, chaptersPerWeek: 6 })).toBe(path)
+  expect(await start(ada, bo, { chapterCount: 3 })).not.toBe(path)
+  expect(await bo.get(`${path}/messages?topic=4`)).toHaveLength(1)
+})
+
 describe('starting a buddy read that a friend has already started', () => {
   const start = (reader: TestReader, friends: TestReader[], startsOn = '2025-03-03') =>
     reader.post<StartedBuddyRead>('/social/buddy-reads', { ...plan, bookId, startsOn, friendIds: friends.map(({ id }) => id) })
