@@ -110,19 +110,21 @@ test('replaces an open recommendation of the same book, and hides dismissed ones
   ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...recommendation, ...change })).toBe(code)
 })
 
-test('hides a recommendation once its sender and receiver read the book together', async () => {
+test.each(['receiver', 'sender'])('hides a recommendation once its %s joins the other in reading the book', async joining => {
   await befriend(server.db, ada, bo)
+  const [starter, friend] = joining === 'receiver' ? [ada, bo] : [bo, ada]
   const bookId = await addWork(server.db, 'Emma')
   const recommend = () => ada.post('/social/recommendations', { bookId, to: [bo.id], message: '', suggestBuddy: true })
   const isShown = async () => (await loadOverview(bo)).recommendations.length > 0
-  await recommend()
-  setClock(`${today}T13:00:00Z`)
-  const { id } = await ada.post<Created>('/social/buddy-reads', {
-    bookId, friendIds: [bo.id], startsOn: today, today,
+  const { id } = await starter.post<Created>('/social/buddy-reads', {
+    bookId, friendIds: [friend.id], startsOn: today, today,
     chapterCount: 9, paceEnabled: true, lockChapters: false, chaptersPerWeek: 3,
   })
-  expect(await isShown(), 'the receiver is only invited').toBe(true)
-  await bo.post(`/social/reads/${id}/accept?today=${today}`)
+  setClock(`${today}T12:30:00Z`)
+  await recommend()
+  setClock(`${today}T13:00:00Z`)
+  expect(await isShown(), 'one of them is only invited').toBe(true)
+  await friend.post(`/social/reads/${id}/accept?today=${today}`)
   expect(await isShown()).toBe(false)
 
   const [book] = await ada.get<UserBook[]>('/library')
@@ -131,7 +133,7 @@ test('hides a recommendation once its sender and receiver read the book together
   expect(await isShown(), 'the sender has left after finishing the book').toBe(false)
   setClock(`${today}T14:00:00Z`)
   await recommend()
-  expect(await isShown(), 'the recommendation is newer than the buddy read').toBe(true)
+  expect(await isShown(), 'the recommendation is newer than both memberships').toBe(true)
 })
 
 test('a block hides two readers from each other, but ends only the buddy reads that have no other members', async () => {

@@ -14,14 +14,15 @@ import { notifyReaders } from '../updates'
 import { requireFriends } from './friends'
 
 /**
- * Whether the receiver of a recommendation has joined a newer shared read of the book of which the sender is a member.
- * People who have left it only count if they had finished the book.
+ * Whether the receiver of a recommendation has joined a shared read of the book of which the sender is a member, and
+ * one of them has joined since the recommendation. People who have left only count if they had finished the book.
  */
 const isReadTogether = sql`exists (
   select from group_reads
     join read_members receiver on receiver.read_id = group_reads.id and receiver.user_id = recommendations.to_id
     join read_members sender on sender.read_id = group_reads.id and sender.user_id = recommendations.from_id
-  where group_reads.work_id = recommendations.work_id and group_reads.created_at > recommendations.created_at
+  where group_reads.work_id = recommendations.work_id
+    and greatest(receiver.joined_at, sender.joined_at) > recommendations.created_at
     and (receiver.status = 'joined' or receiver.finished_on is not null)
     and (sender.status <> 'left' or sender.finished_on is not null))`
 
