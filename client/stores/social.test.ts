@@ -19,8 +19,10 @@ const overview = (...invitations: Invitation[]) => ({
   invitations,
   recommendations: [{ id: 'tip' }],
   reads: [
-    { id: 'emma', kind: 'buddy', finished: true, partners: [{ id: 'ines' }] }, { id: 'oz', kind: 'club', finished: true },
-    { id: 'ivanhoe', kind: 'buddy' },
+    { id: 'emma', kind: 'buddy', finished: true, partners: [{ id: 'ines' }], readers: [{ me: true }] },
+    { id: 'faust', kind: 'club', readers: [{ me: false }] },
+    { id: 'oz', kind: 'club', finished: true, readers: [{ me: true }] },
+    { id: 'ivanhoe', kind: 'buddy', readers: [{ me: true }] },
   ],
 }) as unknown as SocialOverview
 
@@ -39,7 +41,7 @@ beforeEach(async () => {
   await flushPromises()
 })
 
-test('home shows the first unfinished shared read of each kind until the reader changes', async () => {
+test('home shows the reader\'s first unfinished shared read of each kind until the reader changes', async () => {
   const { social, openInvitations } = await openStore(emma)
   expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
   expect(openInvitations()).toEqual([['emma'], 1])

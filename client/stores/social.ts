@@ -32,8 +32,9 @@ export const useSocialStore = defineStore('social', () => {
     invitations: serverOverview.value.value.invitations.filter(invitation => !removals.has(invitationKey(invitation))),
     recommendations: serverOverview.value.value.recommendations.filter(({ id }) => !removals.has(id)),
   })
-  const firstRead = (kind: 'buddy' | 'club') =>
-    overview.value?.reads.find(read => read.kind === kind && !isFinishedTogether(read)) ?? null
+  /** Finds the first unfinished read with this reader. The overview also has club books that only others read. */
+  const firstRead = (kind: 'buddy' | 'club') => overview.value?.reads.find(read =>
+    read.kind === kind && read.readers.some(({ me }) => me) && !isFinishedTogether(read)) ?? null
   const homeBuddy = computed(() => firstRead('buddy'))
   const homeReadAlong = computed(() => firstRead('club'))
 
