@@ -1,7 +1,8 @@
 const maxAddresses = 2000
 
-/** Returns the email addresses in a pasted text. */
-export const parseEmailAddresses = (text: string): string[] => text.split(/[\s,;]+/).filter(part => part.includes('@'))
+/** Returns the email addresses in a pasted text, such as `Ana <ana@example.org>, bo@example.org`. */
+export const parseEmailAddresses = (text: string): string[] =>
+  text.split(/[\s,;<>()"]+/).filter(part => part.includes('@'))
 
 /** Whether addresses can be hashed, which browsers allow only with HTTPS. */
 export const canHashContacts = () => 'subtle' in crypto
