@@ -10,7 +10,7 @@ interface Policy {
 export const policies: Record<'en' | 'nl', Policy> = {
   en: {
     title: 'Privacy policy',
-    updated: 'Last updated on 28 December 2026',
+    updated: 'Last updated on 30 December 2026',
     intro: 'Ruvo is a reading diary: you keep your books in it, time your reading, and read along with friends. This page says what Ruvo keeps about you, why, who sees it, and how you take it with you or have it erased.',
     sections: [
       {
@@ -55,7 +55,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Security',
         paragraphs: [
           'Connections to Ruvo are encrypted. In a browser your session is held in a cookie that no other site and no script can read; the phone app holds it in the secure storage of your device. To keep others from guessing passwords, our server counts calls by network address, and forgets them after about a day.',
-          'Your data is stored in a database on our server. Your device keeps only a reading session until our server has it, a review until you post it, messages until they are sent, your latest searches until you sign out, and a few choices and error notes of its own.',
+          'Your data is stored in a database on our server. Your device keeps only a reading session until our server has it, a review until you post it, messages until they are sent, what you write for your own bingo card until you make it, your latest searches until you sign out, and a few choices and error notes of its own.',
         ],
       },
       {
@@ -66,7 +66,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
   },
   nl: {
     title: 'Privacybeleid',
-    updated: 'Laatst bijgewerkt op 28 december 2026',
+    updated: 'Laatst bijgewerkt op 30 december 2026',
     intro: 'Ruvo is een leesdagboek: je houdt er je boeken in bij, meet je leestijd en leest samen met vrienden. Op deze pagina staat wat Ruvo over je bewaart, waarom, wie het ziet, en hoe je het meeneemt of laat wissen.',
     sections: [
       {
@@ -111,7 +111,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Beveiliging',
         paragraphs: [
           'Verbindingen met Ruvo zijn versleuteld. In een browser staat je sessie in een cookie die geen andere site en geen script kan lezen; de app op je telefoon bewaart haar in de beveiligde opslag van je apparaat. Om te voorkomen dat iemand wachtwoorden raadt, telt onze server verzoeken per netwerkadres; na ongeveer een dag vergeet hij die.',
-          'Je gegevens staan in een database op onze server. Op je apparaat blijven alleen een leessessie tot onze server die heeft, een review tot je die plaatst, berichten tot ze verstuurd zijn, je laatste zoekopdrachten tot je uitlogt, en een paar keuzes en foutnotities van het apparaat zelf.',
+          'Je gegevens staan in een database op onze server. Op je apparaat blijven alleen een leessessie tot onze server die heeft, een review tot je die plaatst, berichten tot ze verstuurd zijn, de teksten voor je eigen bingokaart tot je de kaart maakt, je laatste zoekopdrachten tot je uitlogt, en een paar keuzes en foutnotities van het apparaat zelf.',
         ],
       },
       {
