@@ -116,6 +116,22 @@ test('a double tap on the opening button leaves the sheet open, and a later pres
   expect([pressAfter(0), pressAfter(300), pressAfter(600)]).toEqual([0, 0, 1])
 })
 
+test('the content of a popover ignores presses that begin in the first 350 milliseconds', () => {
+  const wrapper = mount(Popover, {
+    props: { open: true, label: 'Menu' }, slots: { default: '<button />' }, attachTo: document.body,
+  })
+  const button = wrapper.get('button').element
+  const ignoresPresses = () => !!button.closest('[style*="pointer-events: none"]')
+  vi.advanceTimersByTime(349)
+  expect(ignoresPresses()).toBe(true)
+  vi.advanceTimersByTime(1)
+  expect(ignoresPresses()).toBe(false)
+
+  // An ignored touch hits the popover itself. If it ends later, the browser would click the button.
+  const endsWithClick = (target: Element) => !fire(target, 'touchend', 400, {}).defaultPrevented
+  expect([wrapper.get('[role=dialog]').element, button].map(endsWithClick)).toEqual([false, true])
+})
+
 test('an open sheet becomes a dialog or side panel when the window gets wider', async () => {
   const { wrapper, sheet } = openSheet(390)
   const formAt = async (width: number) => {

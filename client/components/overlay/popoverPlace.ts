@@ -18,11 +18,15 @@ export interface PopoverPlace {
 }
 
 export function popoverPlace({ anchor, width, height, window }: Room): PopoverPlace {
-  const roomBelow = window.height - anchor.bottom
-  const fitsBelow = gap + height <= roomBelow - gap
-  const hasMoreRoomBelow = roomBelow > anchor.top
-  const opensBelow = fitsBelow || hasMoreRoomBelow
-  const vertical = opensBelow ? { top: anchor.bottom + gap } : { bottom: window.height - anchor.top + gap }
+  // Resizing the window can move the anchor out of it.
+  const anchorTop = Math.min(anchor.top, window.height)
+  const anchorBottom = Math.max(anchor.bottom, 0)
+  const roomBelow = window.height - anchorBottom
+  const fitsIn = (room: number) => gap + height <= room - gap
+  const opensBelow = fitsIn(roomBelow) || roomBelow > anchorTop
+  const besideAnchor = opensBelow ? { top: anchorBottom + gap } : { bottom: window.height - anchorTop + gap }
+  const coveringAnchor = opensBelow ? { bottom: gap } : { top: gap }
+  const vertical = fitsIn(opensBelow ? roomBelow : anchorTop) ? besideAnchor : coveringAnchor
 
   const reachesRightEdge = anchor.left + width > window.width - margin
   const horizontal = reachesRightEdge
