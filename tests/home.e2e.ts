@@ -29,6 +29,13 @@ e2e('starts a reading session from the home page, where the reader can choose wh
     await expect.poll(() => call('GET', '/home/books').then(({ chosen }) => chosen.length)).toBe(title === 'Emma' ? 1 : 2)
     expect(await box.evaluate('document.activeElement.ariaLabel')).toBe(`${title} on Home`)
   }
+  // A drag that is too quick to lift a book doesn't untick it either.
+  const emmaBox = await page.getByRole('checkbox', { name: 'Emma on Home' }).boundingBox()
+  if (!emmaBox) throw new Error('The book is not in the list.')
+  await page.mouse.move(emmaBox.x - 50, emmaBox.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(emmaBox.x - 50, emmaBox.y + 40)
+  await page.mouse.up()
   await page.getByRole('button', { name: 'Move Dracula' }).press('ArrowUp')
   await page.getByTestId('home-books-done').click()
   await expect.poll(() => titles(page)).toEqual(['Dracula', 'Emma'])
