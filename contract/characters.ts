@@ -1,7 +1,12 @@
-const segmenter = new Intl.Segmenter()
+/** Returns a function that splits texts, in Firefox before version 125 only into code points. */
+export function createTextSplitter(granularity: 'grapheme' | 'word'): (text: string) => string[] {
+  if (!('Segmenter' in Intl)) return text => [...text]
+  const segmenter = new Intl.Segmenter(undefined, { granularity })
+  return text => Array.from(segmenter.segment(text), ({ segment }) => segment)
+}
 
 /** Splits a text into visible characters. An emoji or an accented letter is one, even if it has several code points. */
-export const charactersOf = (text: string): string[] => Array.from(segmenter.segment(text), ({ segment }) => segment)
+export const charactersOf = createTextSplitter('grapheme')
 
 /** The letter shown for a person without a profile picture. */
 export const initialOf = (name: string): string => charactersOf(name.trim())[0]?.toUpperCase() ?? '?'

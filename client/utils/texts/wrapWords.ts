@@ -1,3 +1,5 @@
+import { createTextSplitter } from '@contract/characters'
+
 /**
  * Splits a text into words and spaces, but not at non-breaking ones, as in `14 %` or a French `8 820`.
  * Japanese, Chinese and Thai words are separated, too, though there are no spaces between them.
@@ -7,7 +9,7 @@ export const wordsAndSpaces = (text: string) =>
     .flatMap(part => unspacedScript.test(part) ? splitUnspacedWords(part) : part)
 
 const unspacedScript = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
-const wordSegmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
+const segmentWords = createTextSplitter('word')
 
 // A line may neither end with an opening bracket nor start with a comma, a closing bracket or a repetition mark like 々.
 const needsNextWord = /[\p{Ps}\p{Pi}\p{Zs}"']$/u
@@ -15,7 +17,7 @@ const needsPreviousWord = /^[\p{Pe}\p{Pf}\p{Po}\p{Pd}\p{Zs}\p{Lm}\p{M}]/u
 
 function splitUnspacedWords(text: string): string[] {
   const words: string[] = []
-  for (const { segment } of wordSegmenter.segment(text)) {
+  for (const segment of segmentWords(text)) {
     const previous = words.at(-1) ?? ''
     const isBesideUnspacedScript = unspacedScript.test(previous) || unspacedScript.test(segment)
     const canBreak = isBesideUnspacedScript && !needsNextWord.test(previous) && !needsPreviousWord.test(segment)
