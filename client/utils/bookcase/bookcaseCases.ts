@@ -124,7 +124,7 @@ export function caseDateLabel(
   if (!first || !last || sort !== 'date') return null
 
   const monthsInShelfOrder = [first, last].flatMap(item => shelfDateKey(item, tab)?.slice(0, 7) ?? [])
-  const [earliest, latest] = monthsInShelfOrder.toSorted()
+  const [earliest, latest] = [...monthsInShelfOrder].sort()
   if (!earliest || !latest) return null
   const isYearOrMoreApart = addMonths(earliest, 12) <= latest
   if (isYearOrMoreApart) return monthsInShelfOrder.map(month => month.slice(0, 4)).join(' – ')

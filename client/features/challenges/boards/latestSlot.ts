@@ -3,4 +3,4 @@ import type { ChallengeSlot } from '@contract/records'
 /** Returns the slot whose book was finished last. */
 export const latestSlot = (slots: readonly ChallengeSlot[]): ChallengeSlot | undefined =>
   slots.filter(({ book }) => book)
-    .toSorted((a, b) => (b.book?.finishedOn ?? '').localeCompare(a.book?.finishedOn ?? ''))[0]
+    .sort((a, b) => (b.book?.finishedOn ?? '').localeCompare(a.book?.finishedOn ?? ''))[0]
