@@ -65,8 +65,9 @@ async function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendId
   const sharedReads = await loadSharedReads(tx, reader, sql`
     group_reads.kind = 'buddy' and group_reads.work_id = ${bookId} and group_reads.ended_at is null and ${hasSameMembers}
     and (${isStartedByFriend} or ${canKeepMessages})`)
-  return sharedReads.find(sharedRead =>
+  const matches = sharedReads.filter(sharedRead =>
     isOwner(sharedRead, reader) ? sharedRead.startsOn === startsOn : isRunningForAll(sharedRead))
+  return matches.find(match => match.chapterCount === chapterCount) ?? matches[0]
 }
 
 const isOwner = (sharedRead: SharedRead, reader: Id) => findMember(sharedRead, reader)?.role === 'owner'

@@ -426,6 +426,7 @@ test('corrects a buddy read if its owner starts it again, unless this would hide
   await bo.post(`${path}/messages`, { topic: 4, body: 'Oh!' })
   expect(await start(ada, bo, { chapterCount: 12, chaptersPerWeek: 6 })).toBe(path)
   expect(await start(ada, bo, { chapterCount: 3 })).not.toBe(path)
+  expect(await start(ada, bo, { chapterCount: 12 }), 'the read with this number of chapters').toBe(path)
   expect(await bo.get(`${path}/messages?topic=4`)).toHaveLength(1)
 })
 
