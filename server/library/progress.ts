@@ -25,9 +25,11 @@ export function statusChangeOnProgress(reading: Reading, readAt: Date, today: st
 /** Returns when the reading ended. `deviceTime` is only used without an age, since the device's clock may be wrong. */
 export const endOfReading = (deviceTime: Date, ageMs?: number) => ageMs === undefined ? deviceTime : ago(ageMs)
 
-/** Saves what a log entry changes in its book. */
-export async function saveReadingProgress(tx: Db, reading: Reading, change: ReadingChange) {
-  // The next late entry is compared with `updatedAt`, too, so this one must not make the pause look more recent.
+/**
+ * Saves what a log entry changes in its book. The `updatedAt` of a paused book counts as the time of its pause, so it
+ * only changes if the entry resumes the book.
+ */
+export async function saveReadingKeepingPauseTime(tx: Db, reading: Reading, change: ReadingChange) {
   const staysPaused = reading.status === 'paused' && !change.status
   await saveReading(tx, reading, staysPaused ? { ...change, updatedAt: reading.updatedAt } : change)
 }
@@ -88,7 +90,7 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   }
   const positionColumns = hasNewPosition ? await latestPositionChange(tx, reading) : positionChange(reading, position)
   const statusColumns = statusChangeOnProgress(reading, endOfReading(readAt, input.ageMs), day)
-  await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
+  await saveReadingKeepingPauseTime(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   return true
 }
 

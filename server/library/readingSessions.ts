@@ -12,7 +12,7 @@ import { ApiError, requireFound } from '../http/errors'
 import { awardStamps } from '../streak'
 import { latestPositionChange, percentWithoutPage, choosePositionTime } from './positions'
 import {
-  changeKindsFor, dayOfReading, endOfReading, laterDate, loadProgressResult, saveReadingProgress,
+  changeKindsFor, dayOfReading, endOfReading, laterDate, loadProgressResult, saveReadingKeepingPauseTime,
   statusChangeOnProgress,
 } from './progress'
 import type { ReadingPosition, Reading } from './readingChanges'
@@ -72,7 +72,7 @@ async function saveNewSession(
   const lastReadAt = laterDate(reading.lastReadAt, sessionEnd)
   const firstDay = requireFound(daysLatestFirst.at(-1)).localDate
   const statusColumns = statusChangeOnProgress(reading, endOfReading(sessionEnd, input.ageMs), firstDay)
-  await saveReadingProgress(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
+  await saveReadingKeepingPauseTime(tx, reading, { ...statusColumns, ...positionColumns, lastReadAt })
   await awardStamps(tx, reading.userId, firstDay)
   return session
 }
@@ -120,7 +120,7 @@ async function updateSavedSession(tx: Db, reading: Reading, savedSession: LogEnt
   const newPosition = { page: hasNewPage ? endPage : null, percent: hasNewPercent ? endPercent : null }
   const isAddedToSession = true
   const positionColumns = await saveSessionPosition(tx, reading, session, newPosition, isAddedToSession)
-  await saveReadingProgress(tx, reading, positionColumns)
+  await saveReadingKeepingPauseTime(tx, reading, positionColumns)
   await awardStamps(tx, reading.userId, savedSession.day)
   return session
 }
