@@ -150,8 +150,9 @@ async function saveSessionPosition(
   const placedAt = await choosePositionTime(tx, reading, entry)
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
   const { status, gaveUpAt } = reading
-  const endedBeforeGivingUp = gaveUpAt !== null && sessionEnd < gaveUpAt
-  return status !== 'dnf' || endedBeforeGivingUp ? latestPositionChange(tx, reading) : {}
+  // A book that was added as DNF has no `gaveUpAt`, since the reader gave it up before any session.
+  const wasGivenUpBeforeSessionEnd = status === 'dnf' && (gaveUpAt === null || gaveUpAt <= sessionEnd)
+  return wasGivenUpBeforeSessionEnd ? {} : latestPositionChange(tx, reading)
 }
 
 function buildSession(session: LogEntry): ReadingSession {
