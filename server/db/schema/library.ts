@@ -50,8 +50,9 @@ export const userBooks = pgTable('user_books', {
   markedReadAt: instant('marked_read_at'),
   createdAt: defaultNow('created_at'),
   /**
-   * When the reader last changed the reading. Imports may only correct a rating while this equals `createdAt`. In `sql`
-   * and `updateMany`, where `$onUpdate` doesn't apply, changes by the reader must set it explicitly.
+   * When the reader last changed the reading. If this equals `createdAt`, the reader hasn't changed it since it was
+   * added, so imports may still correct the rating and page count that an earlier import set. `$onUpdate` doesn't apply
+   * in `sql` and `updateMany`, so changes by the reader must set this column there.
    */
   updatedAt: defaultNow('updated_at').$onUpdate(now),
 
