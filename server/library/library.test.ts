@@ -142,10 +142,10 @@ test.each([
 })
 
 test.each([
-  ['was typed before the pause', 'paused', { at: '2025-03-10T19:00:00Z' }],
-  ['was typed half a minute before the pause', 'paused', { ageMs: 30_000 }],
-  ['is sent as soon as it is typed', 'reading', {}],
-])('a paused book whose progress %s is then %s', async (_, status, time) => {
+  ['stays paused if progress from an hour before the pause arrives late', 'paused', { at: '2025-03-10T19:00:00Z' }],
+  ['stays paused if progress from half a minute before the pause arrives late', 'paused', { ageMs: 30_000 }],
+  ['is resumed by progress entered after the pause', 'reading', {}],
+])('a paused book %s', async (_, status, time) => {
   const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200 })
   await ada.patch(`/library/${id}`, { localDate, status: 'paused' })
   const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, { page: 60, minutes: 5, localDate, ...time })
