@@ -29,8 +29,8 @@ interface PositionEntry {
 }
 
 /**
- * Returns the time from which a log entry sets the book's position, or null if it doesn't. The latest wins. An entry
- * sent late keeps the time of `reportedAt` if a later one is further on, so that it doesn't move the book back.
+ * Returns the `placedAt` of a log entry, or null if the entry never sets the book's position. The entry with the latest
+ * `placedAt` sets it. That is this entry, unless it was sent late and a later one is further on in the book.
  */
 export async function choosePositionTime(tx: Db, reading: Reading, entry: PositionEntry): Promise<Date | null> {
   const { position, reportedAt } = entry
@@ -48,7 +48,8 @@ export async function choosePositionTime(tx: Db, reading: Reading, entry: Positi
 
 /**
  * `wouldMoveBookBack` means that another entry is both later than this one and further on in the book. Without a page
- * count, a later entry in the other unit counts as further on, unless this position was added to a saved session.
+ * count, a page can't be compared with a percentage. The later entry then counts as further on, unless the reader has
+ * just added this position to a saved session.
  */
 async function compareWithOtherEntries(tx: Db, reading: Reading, entry: PositionEntry) {
   const { id, position: { page = null, percent = null }, reportedAt, isAddedToSession } = entry
@@ -57,10 +58,10 @@ async function compareWithOtherEntries(tx: Db, reading: Reading, entry: Position
   const pageAt = (percentage: SQL) => sql`round(${percentage} * ${reading.pageTotal}::int / 100)`
   const otherPage = sql`greatest(reading_log.saved_page, ${pageAt(sql`reading_log.saved_percent`)})`
   const thisPage = sql`greatest(${page}::int, ${pageAt(sql`${percent}::float`)})`
-  const isOtherUnitFurther = reading.pageTotal === null && !isAddedToSession
+  const countsOtherUnitAsFurther = reading.pageTotal === null && !isAddedToSession
   const isInOtherUnit = sql`(reading_log.saved_percent is null) <> (${percent}::float is null)`
   const isFurther = sql`(${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float
-    or ${isOtherUnitFurther}::bool and ${isInOtherUnit})`
+    or (${countsOtherUnitAsFurther}::bool and ${isInOtherUnit}))`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
@@ -80,8 +81,8 @@ export async function latestPositionChange(tx: Db, reading: Reading): Promise<Re
     .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt), movesBook))
     .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(2)
   if (!latest) return {}
-  // Without a page count, a session that is reset to 0 restores an earlier position in the other unit.
-  const isReset = !reading.pageTotal && !latest.page && !latest.percent
-  const restoresPrevious = isReset && previous && (previous.percent === null) !== (latest.percent === null)
-  return positionChange(reading, restoresPrevious ? previous : latest)
+  // Without a page count, a new page replaces the percentage, and vice versa. A reset to 0 undoes this.
+  const replacedOtherUnit = !reading.pageTotal && previous && (previous.percent === null) !== (latest.percent === null)
+  const isResetToZero = !latest.page && !latest.percent
+  return positionChange(reading, replacedOtherUnit && isResetToZero ? previous : latest)
 }

@@ -83,8 +83,9 @@ export function pageCountChange(
 export interface ReadingPosition { page?: number | null, percent?: number | null }
 
 /**
- * The columns that change with a new position. A finished book stays at its end, but remembers the furthest position in
- * case the reader reopens it. Without a page count, pages and percentages can't be compared, so one replaces the other.
+ * The columns that change with a new position. A finished book stays at its end, but its furthest position is saved in
+ * case the reader reopens it. Without a page count, pages and percentages can't be compared, so a new page replaces the
+ * percentage, and vice versa.
  */
 export function positionChange(reading: Reading, { page, percent }: ReadingPosition): ReadingChange {
   const replacesPage = !reading.pageTotal && Boolean(percent)
@@ -95,6 +96,6 @@ export function positionChange(reading: Reading, { page, percent }: ReadingPosit
     return { pageBefore: replacesPage ? 0 : pageIfReopened, percentBefore: replacesPercent ? 0 : percentIfReopened }
   }
   const newPage = replacesPage ? 0 : page ?? reading.progressPage
-  const knownPercent = replacesPercent ? 0 : percent ?? reading.percent
-  return { progressPage: newPage, percent: percentOf(newPage, reading.pageTotal) ?? knownPercent }
+  const percentWithoutPageCount = replacesPercent ? 0 : percent ?? reading.percent
+  return { progressPage: newPage, percent: percentOf(newPage, reading.pageTotal) ?? percentWithoutPageCount }
 }
