@@ -27,13 +27,8 @@ export const useReviewStore = defineStore('review', () => {
   const hasUnseenText = ref(false)
   /** Books whose text was merged after "Post" was pressed. The reader must see a merged text before it is posted. */
   const booksMergedSincePress = new Set<Id>()
-  /** The book's rating when it was last copied to the draft. */
-  let bookRating: number | null | undefined
-  /** The review as it was last posted, on any device. */
-  const postedReview = shallowRef<BookReview | null>(null)
-  /** The draft that was sent last, if its response got lost. The next load shows whether the server has saved it. */
-  let unconfirmedDraft: BookReview | undefined
-  const maxTextLength = computed(() => maxReplacementLength(postedReview.value?.text))
+  const serverState = shallowRef(unknownServerState)
+  const maxTextLength = computed(() => maxReplacementLength(serverState.value.saved?.text))
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
@@ -44,9 +39,7 @@ export const useReviewStore = defineStore('review', () => {
     draft.value = emptyReviewDraft()
     loaded.value = false
     hasUnseenText.value = false
-    postedReview.value = null
-    unconfirmedDraft = undefined
-    bookRating = undefined
+    serverState.value = unknownServerState
   }
 
   readerChanged.on(() => {
@@ -61,15 +54,15 @@ export const useReviewStore = defineStore('review', () => {
     updateBookRating(rating)
     if (loaded.value) return draft.value
 
-    const response = await loadPostedReview(id)
+    const saved = await loadPostedReview(id)
     const hasOpenedOtherBook = id !== userBookId.value
     const hasEarlierLoadFinished = loaded.value
     if (hasOpenedOtherBook || hasEarlierLoadFinished) return draft.value
 
-    postedReview.value = response
-    // The response's rating may be outdated, so prefer the one that the caller has passed.
-    bookRating ??= response?.rating ?? null
-    draft.value = { ...toDraft(response), rating: bookRating }
+    // The rating in the loaded review may be outdated, so prefer the one that the caller has passed.
+    const bookRating = serverState.value.bookRating ?? saved?.rating ?? null
+    serverState.value = { saved, bookRating }
+    draft.value = { ...toDraft(saved), rating: bookRating }
     loaded.value = true
     restoreUnpostedEdits(id)
     return draft.value
@@ -81,7 +74,7 @@ export const useReviewStore = defineStore('review', () => {
     const merged = mergeReviewEdits(stored.draft, toDraft(stored.saved), draft.value, stored.sent)
     hasUnseenText.value = isTextMerged(stored, merged)
     if (hasUnseenText.value) booksMergedSincePress.add(id)
-    const hasBookRatingChanged = stored.bookRating !== bookRating
+    const hasBookRatingChanged = stored.bookRating !== serverState.value.bookRating
     change({ ...merged, rating: hasBookRatingChanged ? draft.value.rating : stored.draft.rating })
   }
 
@@ -99,8 +92,7 @@ export const useReviewStore = defineStore('review', () => {
     })
   })
 
-  const currentReview = (id: Id): UnsentReview =>
-    ({ userBookId: id, draft: draft.value, saved: postedReview.value, bookRating, sent: unconfirmedDraft })
+  const currentReview = (id: Id): UnsentReview => ({ userBookId: id, draft: draft.value, ...serverState.value })
 
   /** Loads the posted review and merges it into the draft, even if the reader has opened another book meanwhile. */
   async function mergeNewerReview(reviewAtStart: UnsentReview, timeoutMs?: number): Promise<BookReview> {
@@ -116,9 +108,7 @@ export const useReviewStore = defineStore('review', () => {
 
     if (hasMergedText) hasUnseenText.value = true
     draft.value = mergedDraft
-    postedReview.value = newer.postedReview
-    bookRating = newer.rating
-    unconfirmedDraft = undefined
+    serverState.value = { saved: newer.postedReview, bookRating: newer.rating }
     void bookRated.trigger({ userBookId: id, rating: newer.rating })
     const hadUnpostedEdits = JSON.stringify(review.draft) !== JSON.stringify(previousDraft)
     if (hadUnpostedEdits) storeDraft()
@@ -128,8 +118,8 @@ export const useReviewStore = defineStore('review', () => {
   /** Replaces the draft's rating if the book's rating has changed since the last visit. */
   function updateBookRating(rating: number | null | undefined) {
     if (rating === undefined) return
-    if (rating !== bookRating) updateDraft({ rating })
-    bookRating = rating
+    if (rating !== serverState.value.bookRating) updateDraft({ rating })
+    serverState.value = { ...serverState.value, bookRating: rating }
   }
 
   const updateDraft = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
@@ -178,7 +168,7 @@ export const useReviewStore = defineStore('review', () => {
       return
     }
 
-    if (isOpen(id)) unconfirmedDraft = sentDraft
+    if (isOpen(id)) serverState.value = { ...serverState.value, sent: sentDraft }
     const response = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
     if (auth.me) removeUnsentReview(auth.me.id, id)
     if (isOpen(id)) confirmDraft(sentDraft, response)
@@ -186,9 +176,7 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   function confirmDraft(sentDraft: BookReview, response: BookReview) {
-    bookRating = response.rating
-    postedReview.value = response
-    unconfirmedDraft = undefined
+    serverState.value = { saved: response, bookRating: response.rating }
     const wasEditedMeanwhile = draft.value !== sentDraft
     if (wasEditedMeanwhile) storeDraft()
     else draft.value = toDraft(response)
@@ -199,6 +187,10 @@ export const useReviewStore = defineStore('review', () => {
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })
+
+/** The posted review, the book's rating and an unconfirmed draft, as far as this device knows them. */
+type ServerState = Pick<UnsentReview, 'saved' | 'bookRating' | 'sent'>
+const unknownServerState: ServerState = { saved: null, bookRating: undefined }
 
 /** Short timeout, because posting a review waits for refetches. */
 const refetchTimeoutMs = 5000
