@@ -29,12 +29,15 @@ export const useReviewStore = defineStore('review', () => {
   const booksMergedSincePress = new Set<Id>()
   const serverState = shallowRef(unknownServerState)
   const maxTextLength = computed(() => maxReplacementLength(serverState.value.saved?.text))
+  /** The last draft of each book whose review was open before, since its post may still be pending. */
+  const closedDrafts = new Map<Id, BookReview>()
   /** Runs refetches and posts one after another, so that no refetch returns a review from before the last post. */
   let enqueue = serialQueue()
 
   /** Clears the previous book's draft at once, before the new one has loaded. */
   function switchToBook(id: Id | null) {
     if (id === userBookId.value) return
+    if (userBookId.value && loaded.value) closedDrafts.set(userBookId.value, draft.value)
     userBookId.value = id
     draft.value = emptyReviewDraft()
     loaded.value = false
@@ -44,6 +47,7 @@ export const useReviewStore = defineStore('review', () => {
 
   readerChanged.on(() => {
     switchToBook(null)
+    closedDrafts.clear()
     saving.value = false
     enqueue = serialQueue()
   })
@@ -169,10 +173,24 @@ export const useReviewStore = defineStore('review', () => {
     }
 
     if (isOpen(id)) serverState.value = { ...serverState.value, sent: sentDraft }
+    // If another book was opened before the merge, the sent draft lacks the edits made since "Post" was pressed.
+    const draftBeforeLaterEdits = isOpen(id) ? sentDraft : reviewAtStart.draft
     const response = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
     if (auth.me) removeUnsentReview(auth.me.id, id)
     if (isOpen(id)) confirmDraft(sentDraft, response)
+    else storeLaterEdits(id, draftBeforeLaterEdits, response)
     return response
+  }
+
+  /** Keeps edits that were made too late to be posted, before the reader opened another book. */
+  function storeLaterEdits(id: Id, draftBeforeLaterEdits: BookReview, response: BookReview) {
+    const closedDraft = closedDrafts.get(id)
+    if (!auth.me || !closedDraft) return
+    const postedDraft = toDraft(response)
+    const mergedDraft = mergeReviewEdits(closedDraft, draftBeforeLaterEdits, postedDraft)
+    const hasLaterEdits = JSON.stringify(mergedDraft) !== JSON.stringify(postedDraft)
+    if (!hasLaterEdits) return
+    storeUnsentReview(auth.me.id, { userBookId: id, draft: mergedDraft, saved: response, bookRating: response.rating })
   }
 
   function confirmDraft(sentDraft: BookReview, response: BookReview) {

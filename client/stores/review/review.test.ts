@@ -9,6 +9,7 @@ import { useAuthStore } from '../auth'
 import { refetchNeeded, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { useUiStore } from '../ui'
+import { findUnsentReview } from './unsentReview'
 import { useReviewStore } from '.'
 
 const postedReview = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
@@ -272,6 +273,34 @@ test('restores an unposted draft for its reader until it is posted', async () =>
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
   expect((await start('ada', postedReview)).review.draft.text, 'the draft is removed after posting').toBe('Moors.')
+})
+
+test.for([
+  ['keeps a correction made before the review is sent', false, 'Mine.'],
+  ['keeps a correction that is finished while the review is being sent', true, 'Mine.'],
+  ['stores no older draft after a post', false, undefined],
+] as const)('%s if another book is opened at once', async ([, isFinishedLate, correction]) => {
+  const { server, review } = await start('ivy', postedReview)
+  review.setText('Mien.')
+  await review.load('heights', 2) // The stored draft keeps the former rating.
+  server.rules['GET /library/heights/review'] = { ...postedReview, rating: 2, visibility: 'private' }
+  const saving = review.save()
+  if (isFinishedLate) {
+    review.setText('Mine')
+    await flushPromises()
+  }
+  if (correction) review.setText(correction)
+  void review.load('emma', null)
+  await flushPromises()
+  const request = server.call('PUT /library/heights/review')
+  const posted = request.body as BookReview
+  expect(posted).toMatchObject({ text: isFinishedLate ? 'Mine' : 'Mien.', rating: 2, visibility: 'private' })
+  request.answer(posted)
+  await saving
+
+  expect(findUnsentReview('ivy', 'heights')?.draft.text).toBe(correction)
+  const reopened = await start('ivy', posted, 'heights', 2)
+  expect(reopened.review.draft).toEqual({ ...posted, text: correction ?? 'Mien.' })
 })
 
 test('merges an unposted draft with the posted text at each restart, without restoring deleted paragraphs', async () => {
