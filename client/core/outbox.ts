@@ -62,6 +62,10 @@ const saveNumberKey = 'ruvo.saves'
 /** The number of saves without an entered position. It is the lowest, so that they never replace an entered one. */
 export const saveNumberWithoutPosition = 0
 
+/** Whether the reader has entered the end position. False for sessions of older app versions, without save numbers. */
+export const hasEnteredPosition = ({ save = saveNumberWithoutPosition }: SessionEntry): boolean =>
+  save !== saveNumberWithoutPosition
+
 /** Numbers the saves of all windows from 1 on, so that the server can tell which save of a session is the newest. */
 export function nextSaveNumber(): number {
   const save = (Number(readStoredText(saveNumberKey)) || 0) + 1

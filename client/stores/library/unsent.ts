@@ -1,7 +1,7 @@
 import { addDays } from '@contract/days'
 import type { Day, HomeData, TodayStatus, UserBook } from '@contract/records'
 import { splitSessionByDay } from '@contract/sessionDays'
-import { isSessionEntry, endTimeOf, type ReadingEntry } from '@/core/outbox'
+import { endTimeOf, hasEnteredPosition, isSessionEntry, type ReadingEntry } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
 import { rollOverHome, rollOverToday, addMinutesRead } from '@/utils/reading/today'
 
@@ -15,7 +15,7 @@ function normalizeReading(reading: ReadingEntry) {
   }
   const hasMoved = reading.endPage !== reading.startPage
   // The reader may have corrected a later page back to the first one.
-  const hasEnteredPage = Boolean(reading.save) && reading.percent === undefined
+  const hasEnteredPage = hasEnteredPosition(reading) && reading.percent === undefined
   const page = hasMoved || hasEnteredPage ? reading.endPage : undefined
   return { ...reading, endedAt: new Date(endTimeOf(reading)).toISOString(), days: splitSessionByDay(reading), page }
 }
