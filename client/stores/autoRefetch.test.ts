@@ -40,7 +40,8 @@ test('refetches at midnight, when the reader or connection returns, and after ch
 })
 
 test('delays between refetches grow while one request keeps failing, until the device is online again', async () => {
-  vi.useFakeTimers()
+  // A new part of the day, such as noon, would cause another refetch.
+  vi.useFakeTimers({ now: new Date(2026, 1, 28, 9) })
   const ui = useUiStore()
   const startedAt = Date.now()
   const loadTimes: number[] = []
