@@ -39,6 +39,7 @@ function reopenCase(ownerId: Id) {
 export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>, ownerId?: Id) {
   const { t, locale } = useTranslate()
   const { tab, caseIndex } = ownerId ? reopenCase(ownerId) : openFirstCase()
+  // Keep this watcher above the next one, which runs immediately and changes `tab` if its shelf is no longer shared.
   watch(tab, () => { caseIndex.value = 0 })
 
   const shelfKeys = computed(() => toValue(source)?.shelves.map(shelfKey) ?? [])

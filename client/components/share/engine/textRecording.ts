@@ -60,6 +60,7 @@ export function setTextFontForDigits(ctx: Context) {
 /**
  * Calls a function for each number and for the words between them, after setting the font of that part.
  * A text with right-to-left words stays whole, since only the browser can put its words and numbers in order.
+ * All of it then uses the text font, because serif digits differ in height.
  */
 function forEachPartInItsFont(ctx: Context, text: string, callback: (part: string) => void) {
   const wordFont = ctx.font
