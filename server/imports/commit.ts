@@ -1,33 +1,20 @@
-import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { runInBackground, isShuttingDown } from '../background'
 import { awardBadges } from '../badges/award'
-import { addEditions, findOrAddWorks } from '../books/works'
 import { ago, todayIn, minuteMs, now } from '../clock'
 import { firstRow, sqlArray, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type importRows, type ImportedRow } from '../db/schema'
-import { insertMany, updateMany } from '../db/write'
-import type { Reader as Caller } from '../http/access'
 import { ApiError, requireFound } from '../http/errors'
-import { pageCountChange, statusChange } from '../library/readingChanges'
 import { libraryTransaction, notifyFellowReaders } from '../library/readings'
 import { publishEvent } from '../live'
 import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
 import { dedupeAcrossImports } from './dedupeAcrossImports'
-import { toWorkFacts } from './findWorksForRows'
-import type { ReadingFacts } from './importedReadings'
-import { isUnread } from './importedReviews'
-import { newReadingColumns, mergeReadings } from './mergeReadings'
-import { completeCutReviews, saveReviews } from './saveReviews'
+import { saveReadings, type Reader } from './saveReadings'
+import { addEditionsOfCopies, createWorks, saveSeries, separateWronglyMatchedRows, type MatchedRow } from './saveWorks'
 
-type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface WorkCounts { added: number, updated: number }
-interface MatchedRow { place: number, row: ImportedRow, workId: Id }
-type StoredReading = typeof userBooks.$inferSelect
-type MergedReading = ReadingFacts & { id: Id }
 
 /** Adds matched rows to the library, in batches since transactions block other requests. A retry adds the rest. */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<WorkCounts> {
@@ -101,22 +88,6 @@ async function renewCommitLock(tx: Db, jobId: Id) {
   await tx.execute(sql`update import_jobs set committed_at = ${moment}, committing_at = ${moment} where id = ${jobId}`)
 }
 
-/** If rows with different titles match one work, those matched only by ISBN or part of a title get their own works. */
-async function separateWronglyMatchedRows(db: Db, jobId: Id) {
-  await db.execute(sql`
-    with matched_rows as materialized (
-      select place, state, work_id, '| ' || search_key("row" ->> 'title') || ' |' as search_title from import_rows
-      where job_id = ${jobId} and work_id is not null
-    )
-    update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
-    from matched_rows join works on works.id = matched_rows.work_id
-    where job_id = ${jobId} and import_rows.place = matched_rows.place and matched_rows.state in ('found', 'review')
-      and strpos(works.search_text, matched_rows.search_title) = 0
-      and exists (
-        select from matched_rows as other_row
-        where other_row.work_id = matched_rows.work_id and other_row.search_title <> matched_rows.search_title)`)
-}
-
 /** Lets other requests run all of their queries. With a shorter pause, each query would have to wait for a batch. */
 const pauseForRequests = () => wait(20)
 
@@ -143,12 +114,7 @@ async function createNextWorks(tx: Db, jobId: Id): Promise<number> {
     authorCount += row.authors.length
     return authorCount <= maxAuthorsPerBatch
   })
-  const workIds = await findOrAddWorks(tx, batch.map(({ row }) => ({ ...toWorkFacts(row), editions: [] })))
-  const createdWorks = batch.map(({ place }, index) => ({ place, id: workIds[index] }))
-  await tx.execute(sql`
-    update import_rows set work_id = created_work.id
-    from json_to_recordset(${JSON.stringify(createdWorks)}::json) as created_work (place int, id uuid)
-    where job_id = ${jobId} and import_rows.place = created_work.place`)
+  await createWorks(tx, jobId, batch)
   await renewCommitLock(tx, jobId)
   return batch.length
 }
@@ -172,9 +138,7 @@ async function addNextBatch(tx: Db, reader: Reader, jobId: Id, shelves: CustomSh
   if (!workIds.length) return null
   const { earlierRows, newRows } = await takeRowsOfWorks(tx, jobId, workIds)
   await renewCommitLock(tx, jobId)
-  // Searches find the copies by their ISBNs. These may be wrong, so they never identify other readers' books.
-  await addEditions(tx, newRows.map(({ workId, row: { isbn, pages } }) =>
-    ({ workId, editions: isbn ? [{ isbn, pages, isUnverified: true }] : [] })))
+  await addEditionsOfCopies(tx, newRows)
   await saveSeries(tx, newRows)
   const { added, updated } = await saveReadings(tx, reader, jobId, newRows, earlierRows)
   const shelvedWorks = await addToShelves(tx, reader.id, shelves, newRows)
@@ -192,176 +156,4 @@ async function takeRowsOfWorks(tx: Db, jobId: Id, workIds: Id[]) {
     update import_rows set state = 'added' where ${isRowOfWorks} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
   return { earlierRows, newRows: newRows.sort((a, b) => a.place - b.place) }
-}
-
-/** Stores the series of works that have none yet, so that searches for its name find all volumes. */
-async function saveSeries(tx: Db, matchedRows: MatchedRow[]) {
-  const volumes = matchedRows.flatMap(({ workId, row }) => seriesNames(row).map(series => ({ workId, series })))
-  if (!volumes.length) return
-  await tx.execute(sql`
-    update works set series = imported.names
-    from (
-      select "workId", array_agg(distinct series) as names
-      from json_to_recordset(${JSON.stringify(volumes)}::json) as volumes ("workId" uuid, series text) group by "workId"
-    ) imported
-    where works.id = imported."workId" and works.series = '{}'`)
-}
-
-/** Harbour Nights, #1; Harbour City, #4 → Harbour Nights and Harbour City */
-const seriesNames = ({ series = '' }: ImportedRow): string[] =>
-  series.split(';').map(name => name.replace(/,?\s*#\s*[\d.][^#]*$/, '').trim()).filter(Boolean)
-
-const rowsOfWork = (workId: Id, matchedRows: MatchedRow[]): ImportedRow[] =>
-  matchedRows.filter(matchedRow => matchedRow.workId === workId).map(({ row }) => row)
-
-/** Saves the readings and reviews in the new rows. `earlierRows` are rows of the same works that were added before. */
-async function saveReadings(tx: Db, reader: Reader, jobId: Id, newRows: MatchedRow[], earlierRows: MatchedRow[]) {
-  const storedWorks = await loadStoredWorks(tx, reader.id, newRows.map(({ workId }) => workId))
-  const changes = storedWorks.map(work =>
-    changesOfWork(reader, work, rowsOfWork(work.workId, newRows), rowsOfWork(work.workId, earlierRows)))
-  const changedWorks = changes.filter(work => work.addedReadings.length || work.changedReadings.length)
-  const added = new Set(changedWorks.filter(work => work.isNew).map(work => work.workId))
-  const updatedWorkIds = changedWorks.filter(work => !work.isNew).map(work => work.workId)
-
-  await updateReadings(tx, reader.id, changes.flatMap(({ changedReadings }) => changedReadings))
-  await updateMany(tx, userBooks, changes.flatMap(({ endDayUpdates }) => endDayUpdates))
-  await insertMany(tx, userBooks, changes.flatMap(({ addedReadings }) => addedReadings))
-  if (updatedWorkIds.length) await hideReadingsOfPrivateWorks(tx, reader.id, updatedWorkIds)
-  const updated = new Set([
-    ...updatedWorkIds,
-    ...await completeCutTitles(tx, reader.id, newRows),
-    ...await completeCutReviews(tx, reader.id, newRows),
-    ...await saveReviews(tx, reader.id, jobId, changes.flatMap(({ reviewedReadings }) => reviewedReadings)),
-  ])
-  return { added, updated }
-}
-
-function changesOfWork(reader: Reader, work: StoredWork, newRows: ImportedRow[], earlierRows: ImportedRow[]) {
-  const { workId, pages, quickRating, readings: storedReadings } = work
-  const storedById = new Map(storedReadings.map(stored => [stored.id, stored]))
-  const isRated = storedReadings.some(({ rating }) => rating !== null)
-  const defaultRating = isRated ? null : quickRating
-  const ratedRows = newRows.map(row => isUnread(row) ? row : { ...row, rating: row.rating ?? defaultRating })
-  // A file may have several copies of a book. Prefer the title of one that isn't on the TBR.
-  const readCopy = newRows.find(row => row.status !== 'tbr') ?? newRows[0]
-  // The file knows the page count of the reader's copy, unlike the catalogue.
-  const pagesOfCopy = ({ status }: ReadingFacts) => (newRows.find(row => row.status === status) ?? readCopy)?.pages
-  const readings = mergeReadings(storedReadings, ratedRows, earlierRows).map(reading => ({
-    ...reading,
-    id: reading.id ?? randomUUID(),
-    pageCount: (reading.hasDefaultPageCount && pagesOfCopy(reading)) || reading.pageCount,
-  }))
-
-  const addedReadings = readings.filter(({ id }) => !storedById.has(id))
-  const readingsWithNewEnd = readings.filter(reading => hasNewEndDay(reading, storedById.get(reading.id)))
-  const commonColumns = { userId: reader.id, workId, title: readCopy?.title || null }
-  return {
-    workId,
-    isNew: !storedReadings.length,
-    addedReadings: addedReadings.map(reading =>
-      ({ ...newReadingColumns(reading, pages, todayIn(reader.timeZone)), ...commonColumns })),
-    changedReadings: readings.filter(reading => hasVisibleChange(reading, storedById.get(reading.id))),
-    endDayUpdates: readingsWithNewEnd.map(({ id, importedEndDays }) => ({ id, toldDays: importedEndDays })),
-    reviewedReadings: readings.flatMap(({ id, review }) =>
-      review ? [{ id, workId, wasOnTbr: storedById.get(id)?.status === 'tbr', review }] : []),
-  }
-}
-
-/** Readers don't see `importedEndDays`, so a change of them alone doesn't count. `saveReviews` compares the reviews. */
-function hasVisibleChange(reading: ReadingFacts, stored?: ReadingFacts): boolean {
-  const { importedEndDays, review } = reading
-  return stored !== undefined && !isDeepStrictEqual({ ...stored, importedEndDays, review }, reading)
-}
-
-const hasNewEndDay = (reading: ReadingFacts, stored?: ReadingFacts) =>
-  stored !== undefined && reading.importedEndDays.length > stored.importedEndDays.length
-
-interface StoredWork {
-  workId: Id
-  pages: number | null
-  /** The rating that the reader gave before the book was in the library. */
-  quickRating: number | null
-  readings: ReadingFacts[]
-}
-
-function loadStoredWorks(tx: Db, reader: Id, workIds: Id[]): Promise<StoredWork[]> {
-  return rows<StoredWork>(tx, sql`
-    select works.id as "workId", pages, (
-      select rating from quick_ratings where user_id = ${reader} and work_id = works.id
-    ) as "quickRating", (
-      select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
-        'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'pageCount', page_count, 'review', null, 'importedEndDays', told_days, 'gaveUpOn', gave_up_at::date,
-        'notReadSinceImport', imported and last_read_at is null,
-        'notEditedSinceImport', imported and updated_at = created_at,
-        'hasDefaultPageCount', imported and updated_at = created_at and last_read_at is null and status <> 'read'
-          and page_count = works.pages
-      ) order by reread_index), '[]')
-      from user_books where user_id = ${reader} and work_id = works.id
-    ) as readings
-    from works where works.id = any(${sqlArray(workIds, 'uuid')})`)
-}
-
-/** If one reading of a work is private, marks the others as private, too. */
-async function hideReadingsOfPrivateWorks(tx: Db, reader: Id, workIds: Id[]) {
-  await tx.execute(sql`
-    update user_books set private = true, private_at = private_reading.private_at from user_books as private_reading
-    where user_books.user_id = ${reader} and user_books.work_id = any(${sqlArray(workIds, 'uuid')})
-      and not user_books.private and private_reading.private
-      and private_reading.user_id = ${reader} and private_reading.work_id = user_books.work_id`)
-}
-
-/**
- * Corrects titles from earlier versions, which cut The Court (Harbour (2011), #1) at its last bracket. Other readers
- * may have added the work with the cut title, so their copies are corrected, too.
- */
-async function completeCutTitles(tx: Db, reader: Id, newRows: MatchedRow[]): Promise<Id[]> {
-  const titles = newRows.filter(({ row }) => row.series?.includes('(')).map(({ workId, row: { title, series } }) =>
-    ({ work_id: workId, title, cut_title: `${title} (${series}`.replace(/\s*\([^(]*$/, '') }))
-  if (!titles.length) return []
-  const titleRecords = sql`json_to_recordset(${JSON.stringify(titles)}::json)`
-  await tx.execute(sql`
-    update works set title = file.title from ${titleRecords} as file (work_id uuid, title text, cut_title text)
-    where works.id = file.work_id and works.title = file.cut_title`)
-  const correctedCopies = await rows<{ userId: Id, workId: Id }>(tx, sql`
-    update user_books set title = file.title from ${titleRecords} as file (work_id uuid, title text, cut_title text)
-    where user_books.work_id = file.work_id and user_books.title = file.cut_title
-    returning user_id as "userId", user_books.work_id as "workId"`)
-  return correctedCopies.filter(({ userId }) => userId === reader).map(({ workId }) => workId)
-}
-
-async function updateReadings(tx: Db, reader: Id, changedReadings: MergedReading[]) {
-  if (!changedReadings.length) return
-  const storedReadings = await tx.select().from(userBooks)
-    .where(sql`user_books.id = any(${sqlArray(changedReadings.map(({ id }) => id), 'uuid')})`)
-  const changes = storedReadings.map(stored =>
-    updatedColumns(stored, requireFound(changedReadings.find(({ id }) => id === stored.id))))
-  // Two readings of a work may never have the same index, so the indexes are negative until all are renumbered.
-  const changesWithTemporaryIndex = changes.map(change => ({ ...change, rereadIndex: -1 - change.rereadIndex }))
-  await updateMany(tx, userBooks, changesWithTemporaryIndex)
-  await tx.execute(sql`
-    update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
-  // The home screen only has books that are being read.
-  await tx.execute(sql`
-    delete from home_books using user_books
-    where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
-}
-
-/** Changes the status as if the reader had done so in the app, but with the dates of the file. */
-function updatedColumns(stored: StoredReading, reading: ReadingFacts) {
-  const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
-  const newGaveUpAt = status === 'dnf' ? now() : null
-  const pageTotal = pageCount ?? stored.totalPages
-  const readingAfter = { ...stored, ...statusChange({ ...stored, pageTotal }, status, stored.addedOn) }
-  const hasNewPageCount = pageCount !== null && pageCount !== stored.pageCount
-  const positionColumns = hasNewPageCount ? pageCountChange(readingAfter, pageCount) : {}
-  const { progressPage, percent, pageBefore, percentBefore } = { ...readingAfter, ...positionColumns }
-  return {
-    id: stored.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex,
-    progressPage, percent, pageBefore, percentBefore,
-    startedFromTbrOn: stored.status === 'tbr' ? startedOn : stored.startedFromTbrOn,
-    gaveUpAt: status === stored.status ? stored.gaveUpAt : newGaveUpAt,
-    // The time only changes with the reader's first edit, so that until then, another import may refine the rating.
-    updatedAt: reading.notEditedSinceImport ? stored.updatedAt : now(),
-  }
 }
