@@ -1,5 +1,5 @@
 import type { Id } from '@contract/records'
-import { maxReviewLength } from '@contract/reviewLength'
+import { maxImportedReviewLength } from '@contract/reviewLength'
 import { stricterOf } from '@contract/visibility'
 import type { ImportedRow, reviews } from '../db/schema'
 
@@ -108,7 +108,7 @@ function joinNote(note: string, text: string): string {
   if (!note || !text) return note || text
   if (includesParagraphs(note, text)) return note
   if (includesWords(text, note)) return text
-  return [...`${note}\n\n${text}`].slice(0, maxReviewLength).join('')
+  return [...`${note}\n\n${text}`].slice(0, maxImportedReviewLength).join('')
 }
 
 /** Whether a text includes another one as whole paragraphs. Otherwise, "ok" would also be found in "book". */

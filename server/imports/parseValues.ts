@@ -4,7 +4,7 @@ import { moods, paces, type DrivenBy, type Format, type Mood, type Pace } from '
 import type { Day } from '@contract/records'
 import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
-import { maxReviewLength } from '@contract/reviewLength'
+import { maxImportedReviewLength } from '@contract/reviewLength'
 import { truncateName } from '../books/works'
 import { dayMs, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
@@ -77,7 +77,7 @@ const rangeSeparator = /(?<=^[\s\d/]*)-/
 export function parseReview(html: string): string {
   const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')
   const text = decodeHTMLStrict(lines.replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
-  return [...text].slice(0, maxReviewLength).join('')
+  return [...text].slice(0, maxImportedReviewLength).join('')
 }
 
 const maxMoods = 3

@@ -1,6 +1,6 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { ImportSource, Status } from '@contract/keys'
-import { maxReviewLength } from '@contract/reviewLength'
+import { maxImportedReviewLength } from '@contract/reviewLength'
 import { truncateName } from '../books/works'
 import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
@@ -64,8 +64,10 @@ const requiredColumns: Record<ImportSource, string[]> = {
   goodreads: ['title', 'author'], storygraph: ['title', 'authors', 'read status'],
 }
 
+const defaultMaxLength = 50_000
+
 /** Short enough to be processed without blocking other requests. The HTML of a review is longer than its text. */
-const maxLengthOf = (column: string) => column.endsWith('review') ? 10 * maxReviewLength : maxReviewLength
+const maxLengthOf = (column: string) => column.endsWith('review') ? 10 * maxImportedReviewLength : defaultMaxLength
 
 /** Removes the ="…" that keeps leading zeros in spreadsheets, and zero bytes, which the database can't store. */
 const cleanValue = (value: string, maxLength: number) =>

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { countCharacters, maxReviewLength } from '@contract/reviewLength'
+import { countCharacters, maxImportedReviewLength } from '@contract/reviewLength'
 import { stricterOf } from '@contract/visibility'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/logErrors'
@@ -38,8 +38,8 @@ export function useReview(userBookId: Id) {
 
   const { run: post } = useAction(async () => {
     // The message for the server's `text_too_long` names the usual limit.
-    if (countCharacters(draft.value.text) > maxReviewLength) {
-      ui.toast('review.maxHint', 'error', { n: formatCount(maxReviewLength, locale.value) })
+    if (countCharacters(draft.value.text) > maxImportedReviewLength) {
+      ui.toast('review.maxHint', 'error', { n: formatCount(maxImportedReviewLength, locale.value) })
       return
     }
     const savedReview = await review.save()
