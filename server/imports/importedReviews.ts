@@ -65,11 +65,9 @@ export function completeReview(
 ): StoredReview {
   const { review } = reading
   const removedReviews = findRemovedReviews(stored, otherReviews, earlierReviews)
-  // After removing a note from the TBR, the reader may still want the text of a review.
-  const wasTextRemoved = removedReviews.some(({ text, note }) => text !== '' || note === review.text)
   const text = stored.imported
     ? completeImportedText(stored.text, reading, earlierReviews)
-    : stored.text || (wasTextRemoved ? '' : review.text)
+    : completePostedText(stored.text, review.text, removedReviews)
   const hasNewText = text !== stored.text
   // Another file may mark an imported text as a spoiler, but never a text that the reader has posted.
   const hasMarkedText = review.spoiler && stored.imported && includesLines(stored.text, review.text || review.note)
@@ -90,6 +88,14 @@ function findRemovedReviews(stored: StoredReview, otherReviews: StoredReview[], 
     const wasImportedBetween = importedAt >= (readingAddedAt ?? '') && importedAt <= postedAt
     return wasImportedBetween && !otherReviews.some(other => includesParagraphs(other.text, text))
   })
+}
+
+/** Keeps the text that the reader has posted. If there is none, adds the imported one, unless the reader removed it. */
+function completePostedText(postedText: string, importedText: string, removedReviews: ImportedReview[]): string {
+  if (postedText) return postedText
+  // After removing a note from the TBR, the reader may still want the text of a review.
+  const wasTextRemoved = removedReviews.some(({ text, note }) => text !== '' || note === importedText)
+  return wasTextRemoved ? '' : importedText
 }
 
 /** Keeps the stored text. A note from the TBR and the text of a review are joined, whichever was imported first. */
