@@ -68,6 +68,8 @@ export function findCaretAfterMerge(text: string, caret: number, mergedText: str
   if (isUnchangedBeforeCaret) return caret
   const lineStart = text.lastIndexOf('\n', caret - 1) + 1
   const [line] = text.slice(lineStart).split('\n')
+  // The search finds the line break before the line. Its index is also where the line starts in `mergedText`, since the
+  // line break added at the beginning shifts the text by one.
   const mergedLineStart = `\n${mergedText}\n`.indexOf(`\n${line}\n`)
   return mergedLineStart < 0 ? mergedText.length : mergedLineStart + caret - lineStart
 }
