@@ -93,7 +93,7 @@ e2e('keeps both a draft and a review posted on another device, and says so', asy
   expect(await field.inputValue()).toBe('Mine.\n\nPosted again.')
 })
 
-e2e('undo restores a sentence that one above the limit has replaced', async ({ page }) => {
+e2e('undo restores the replaced part of a review if the new text was cut off at the limit', async ({ page }) => {
   const { id } = await startBook(page, 'reviser', 'Wuthering Heights')
   await page.goto(`/reading/${id}/review`)
   const field = page.getByTestId('review-text')

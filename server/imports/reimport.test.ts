@@ -226,7 +226,7 @@ it('calculates the percentage of a page as soon as a file has the page count', a
   expect(await ada.get('/library')).toMatchObject([{ pageCount: 279, progressPage: 93, percent: 33 }])
 })
 
-it('dates a book to the import that gives it up', async () => {
+it('updates the timestamp of a TBR book when an import marks it as DNF', async () => {
   const file = 'Title,Author,Date Added,Exclusive Shelf\nFoam,Mara Linden,2018/05/01,'
   await importFile('goodreads', `${file}to-read`)
   await importFile('goodreads', `${file}did-not-finish`)
