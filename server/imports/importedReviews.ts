@@ -70,11 +70,11 @@ export function completeReview(
     : completePostedText(stored.text, review.text, removedReviews)
   const hasNewText = text !== stored.text
   // Another file may mark an imported text as a spoiler, but never a text that the reader has posted.
-  const hasMarkedText = review.spoiler && stored.imported && includesLines(stored.text, review.text || review.note)
+  const marksStoredText = review.spoiler && stored.imported && includesLines(stored.text, review.text || review.note)
   const { moods, pace, drivenBy } = hasDetails(stored) || removedReviews.some(hasDetails) ? stored : review
   return {
     ...stored, text, moods, pace, drivenBy,
-    spoiler: stored.spoiler || hasMarkedText || (hasNewText && review.spoiler),
+    spoiler: stored.spoiler || marksStoredText || (hasNewText && review.spoiler),
     // The reader may have posted stars for everyone, but not this text.
     visibility: hasNewText ? stricterOf(stored.visibility, 'friends') : stored.visibility,
   }

@@ -58,10 +58,10 @@ async function compareWithOtherEntries(tx: Db, reading: Reading, entry: Position
   const pageAt = (percentage: SQL) => sql`round(${percentage} * ${reading.pageTotal}::int / 100)`
   const otherPage = sql`greatest(reading_log.saved_page, ${pageAt(sql`reading_log.saved_percent`)})`
   const thisPage = sql`greatest(${page}::int, ${pageAt(sql`${percent}::float`)})`
-  const countsOtherUnitAsFurther = reading.pageTotal === null && !isAddedToSession
-  const isInOtherUnit = sql`(reading_log.saved_percent is null) <> (${percent}::float is null)`
+  const treatsIncomparableAsFurther = reading.pageTotal === null && !isAddedToSession
+  const isIncomparable = sql`(reading_log.saved_percent is null) <> (${percent}::float is null)`
   const isFurther = sql`(${otherPage} > ${thisPage} or reading_log.saved_percent > ${percent}::float
-    or (${countsOtherUnitAsFurther}::bool and ${isInOtherUnit}))`
+    or (${treatsIncomparableAsFurther}::bool and ${isIncomparable}))`
   const [otherEntries] = await tx.select({
     latestTime: max(readingLog.placedAt),
     isAnyAhead: sql<boolean | null>`bool_or(${isLater} and ${isFurther})`,
@@ -81,7 +81,8 @@ export async function latestPositionChange(tx: Db, reading: Reading): Promise<Re
     .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt), movesBook))
     .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(2)
   if (!latest) return {}
-  // Without a page count, a new page replaces the percentage, and vice versa. A reset to 0 undoes this.
+  // Without a page count, a new page replaces the percentage, and vice versa. If the reader then resets the new
+  // position to 0, the replaced one applies again.
   const replacedOtherUnit = !reading.pageTotal && previous && (previous.percent === null) !== (latest.percent === null)
   const isResetToZero = !latest.page && !latest.percent
   return positionChange(reading, replacedOtherUnit && isResetToZero ? previous : latest)

@@ -235,7 +235,7 @@ test.each([
 test.each([
   ['page', { page: 80 }, { percent: 70 }, { percent: 0 }, { progressPage: 80, percent: 0 }],
   ['percentage', { percent: 70 }, { endPage: 200 }, { endPage: 0 }, { progressPage: 0, percent: 70 }],
-])('resetting a session in the other unit restores the %s of a book without a page count', async (_, typed, save, reset, expected) => {
+])('resetting the position of a session restores the earlier %s of a book without a page count', async (_, typed, save, reset, expected) => {
   setClock('2025-03-10T19:00:00Z')
   const userBookId = await addBook(server.db, ada, { status: 'reading' })
   await ada.post(`/library/${userBookId}/progress`, { ...typed, minutes: 0, localDate: '2025-03-10' })

@@ -173,7 +173,8 @@ export const useReviewStore = defineStore('review', () => {
     }
 
     if (isOpen(id)) serverState.value = { ...serverState.value, sent: sentDraft }
-    // If another book was opened before the merge, the sent draft lacks the edits made since "Post" was pressed.
+    // Later edits are found by comparing with this draft. If another book was opened before the merge, the sent draft
+    // was merged from the one at the press, and lacks all edits since then.
     const draftBeforeLaterEdits = isOpen(id) ? sentDraft : reviewAtStart.draft
     const response = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sentDraft) })
     if (auth.me) removeUnsentReview(auth.me.id, id)

@@ -279,7 +279,7 @@ test.for([
   ['keeps a correction made before the review is sent', false, 'Mine.'],
   ['keeps a correction that is finished while the review is being sent', true, 'Mine.'],
   ['stores no older draft after a post', false, undefined],
-] as const)('%s if another book is opened at once', async ([, isFinishedLate, correction]) => {
+] as const)('%s if the reader opens another book immediately', async ([, isFinishedLate, correction]) => {
   const { server, review } = await start('ivy', postedReview)
   review.setText('Mien.')
   await review.load('heights', 2) // The stored draft keeps the former rating.

@@ -51,7 +51,7 @@ async function replacePlan(tx: Db, readId: Id, plan: Partial<NewRead>) {
 
 /**
  * Finds a read of the same book with the same members: a running one that a friend has started, or one that the reader
- * has started with the same start date, for example before a double tap, a lost response or a correction.
+ * has started with the same start date. The request may be a double tap, a retry or a correction.
  */
 async function findExistingRead(tx: Db, reader: Id, { bookId, startsOn, friendIds, chapterCount }: BuddyReadInput) {
   const hasSameMembers = sql`

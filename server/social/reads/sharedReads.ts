@@ -64,7 +64,10 @@ export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 
 
 const invitedOrJoinedAt = sql`least(read_members.invited_at, read_members.joined_at)`
 
-/** If a page has replaced the percentage of a book without a page count, its chapter still follows that percentage. */
+/**
+ * The percentage that determines a member's chapter. Without a page count, a page can't determine it, so the last saved
+ * percentage still applies.
+ */
 const lastKnownPercent = sql`case
   when user_books.total_pages is null and user_books.progress_page > 0 and user_books.percent = 0 then coalesce((
     select saved_percent from reading_log

@@ -118,9 +118,12 @@ test('the search starts when the typing pauses, and only shows results for the c
   vi.useRealTimers()
 })
 
+test('finds the addresses in a list copied from a mail program', () => {
+  expect(parseEmailAddresses('"Ana Li" <ana@x.org>, Bo (bo.o\'neil@x.org)')).toEqual(['ana@x.org', 'bo.o\'neil@x.org'])
+})
+
 test('at most 2000 different addresses are sent, all of them as hashes', async () => {
   expect(parseEmailAddresses('Ana@x.org; bo@x.org,cleo\n@x  d@x')).toEqual(['Ana@x.org', 'bo@x.org', '@x', 'd@x'])
-  expect(parseEmailAddresses('"Ana Li" <ana@x.org>, Bo (bo.o\'neil@x.org)')).toEqual(['ana@x.org', 'bo.o\'neil@x.org'])
   expect(await hashContacts([' ABC@example.com', 'abc@example.com ', 'nobody'])).toEqual([
     '9eceb13483d7f187ec014fd6d4854d1420cfc634328af85f51d0323ba8622e21',
   ])
