@@ -1,6 +1,6 @@
 import { and, desc, eq, isNotNull, lt, max, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { now } from '../clock'
+import { ago } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import { positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
@@ -24,6 +24,8 @@ interface PositionEntry {
   position: ReadingPosition
   /** When the position was reached. Omit it if the reader has just entered the position. */
   reportedAt?: Date
+  /** How long ago the reader entered a position without `reportedAt`. */
+  ageMs?: number
   /** Whether the reader has just added the position to a session that was saved before. */
   isAddedToSession?: boolean
 }
@@ -33,14 +35,14 @@ interface PositionEntry {
  * `placedAt` sets it. That is this entry, unless it was sent late and a later one is further on in the book.
  */
 export async function choosePositionTime(tx: Db, reading: Reading, entry: PositionEntry): Promise<Date | null> {
-  const { position, reportedAt } = entry
+  const { position, reportedAt, ageMs = 0 } = entry
   const { latestTimeMs, wouldMoveBookBack } = await compareWithOtherEntries(tx, reading, entry)
   if (reportedAt && wouldMoveBookBack) return reportedAt
   const wasReachedBeforeFinish = reading.status === 'read' && !isNewPosition(reading, position)
   if (wasReachedBeforeFinish) return null
 
   const wasReportedLatest = reportedAt !== undefined && Number(reportedAt) > latestTimeMs
-  const time = wasReportedLatest ? reportedAt : now()
+  const time = wasReportedLatest ? reportedAt : ago(ageMs)
   // Two entries of a book never get the same time, even if the clock was put back.
   const earliestFreeTimeMs = latestTimeMs + 1
   return new Date(Math.max(Number(time), earliestFreeTimeMs))

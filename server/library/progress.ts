@@ -4,7 +4,7 @@ import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
 import type { ChangeKind } from '../badges/badgeFigures'
-import { ago, todayIn, now, utcDay } from '../clock'
+import { ago, todayIn, minuteMs, now, utcDay } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
@@ -80,7 +80,9 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   const hasNewPosition = isNewPosition(reading, position) || hasLatePage
   if (input.minutes || hasNewPosition) {
     const id = input.id ?? randomUUID()
-    const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, { id, position, reportedAt }) : null
+    // Apps only leave out `at` if the progress is less than a minute old.
+    const ageMs = reportedAt ? 0 : Math.min(input.ageMs ?? 0, minuteMs)
+    const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, { id, position, reportedAt, ageMs }) : null
     const [addedEntry] = await tx.insert(readingLog).values({
       id, day, seconds: input.minutes * 60, at: readAt, placedAt, userId: reading.userId, userBookId: reading.id,
       timed: false, startPage: reading.progressPage, savedPage: position.page, savedPercent: position.percent,

@@ -258,6 +258,14 @@ test.each([
   expect((await ada.post<SessionResult>('/sessions', { ...session, endPage: 200 })).userBook).toMatchObject(expected)
 })
 
+test('a page entered after a percentage replaces it if both were entered offline less than a minute ago', async () => {
+  setClock('2025-03-10T20:12:30Z')
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  await ada.post(`/library/${userBookId}/progress`, { percent: 30, minutes: 0, localDate: '2025-03-10', ageMs: 45_000 })
+  const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, startPage: 0, endPage: 77, userBookId })
+  expect(userBook).toMatchObject({ progressPage: 77, percent: 0 })
+})
+
 test('refuses to save a session again for another reader or another book', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
