@@ -21,12 +21,14 @@ export function popoverPlace({ anchor, width, height, window }: Room): PopoverPl
   // Resizing the window can move the anchor out of it.
   const anchorTop = Math.min(anchor.top, window.height)
   const anchorBottom = Math.max(anchor.bottom, 0)
+  const roomAbove = anchorTop
   const roomBelow = window.height - anchorBottom
   const fitsIn = (room: number) => gap + height <= room - gap
-  const opensBelow = fitsIn(roomBelow) || roomBelow > anchorTop
+  const opensBelow = fitsIn(roomBelow) || roomBelow > roomAbove
+  const fitsBesideAnchor = fitsIn(opensBelow ? roomBelow : roomAbove)
   const besideAnchor = opensBelow ? { top: anchorBottom + gap } : { bottom: window.height - anchorTop + gap }
   const coveringAnchor = opensBelow ? { bottom: gap } : { top: gap }
-  const vertical = fitsIn(opensBelow ? roomBelow : anchorTop) ? besideAnchor : coveringAnchor
+  const vertical = fitsBesideAnchor ? besideAnchor : coveringAnchor
 
   const reachesRightEdge = anchor.left + width > window.width - margin
   const horizontal = reachesRightEdge
