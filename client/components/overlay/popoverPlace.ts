@@ -31,8 +31,9 @@ export function popoverPlace({ anchor, width, height, window }: Room): PopoverPl
   const vertical = fitsBesideAnchor ? besideAnchor : coveringAnchor
 
   const reachesRightEdge = anchor.left + width > window.width - margin
+  const maxDistanceFromRight = window.width - margin - width
   const horizontal = reachesRightEdge
-    ? { right: Math.max(margin, window.width - anchor.right) }
+    ? { right: Math.max(margin, Math.min(window.width - anchor.right, maxDistanceFromRight)) }
     : { left: Math.max(margin, anchor.left) }
 
   const origin = `${opensBelow ? 'top' : 'bottom'} ${reachesRightEdge ? 'right' : 'left'}`
