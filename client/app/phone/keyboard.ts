@@ -1,3 +1,5 @@
+import { platformName } from '@/core/platform'
+
 const formFieldSelector = 'input, textarea, select'
 const editableSelector = `${formFieldSelector}, [contenteditable]:not([contenteditable="false"])`
 const keepsKeyboardSelector = `${editableSelector}, label, [data-keep-keyboard]`
@@ -7,6 +9,9 @@ const buttonSelector = 'button, a, [role="button"]'
 export async function installKeyboardListeners() {
   const { Keyboard } = await import('@capacitor/keyboard')
   await Keyboard.addListener('keyboardDidShow', scrollToFocusedField)
+  // iPhones shrink the page only after this event. On Android, this listener would also move the page when the keyboard
+  // hides, since the field can keep the focus.
+  if (platformName() === 'ios') window.addEventListener('resize', scrollToFocusedField)
 
   function hideKeyboardAfterTapOn(element: Element) {
     const field = document.activeElement
