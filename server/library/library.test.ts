@@ -152,6 +152,13 @@ test.each([
   expect(userBook).toMatchObject({ status, progressPage: 60 })
 })
 
+test('dates progress that arrives half a minute late to when the reader entered it', async () => {
+  const id = await addBook(server.db, ada, { status: 'reading' })
+  const progress = { page: 60, minutes: 5, localDate, ageMs: 30_000 }
+  const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, progress)
+  expect(userBook.lastReadAt).toBe('2025-03-10T19:59:30.000Z')
+})
+
 test.each([
   ['percentage', { page: 0, percent: 40 }, { page: 200 }, 200],
   ['page', { page: 100 }, { page: 0, percent: 80 }, 240],

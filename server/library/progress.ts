@@ -72,7 +72,9 @@ export function logProgress(db: Db, reader: Reader, userBookId: Id, input: Progr
 /** Returns false for a retry whose log entry is already saved. */
 async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day): Promise<boolean> {
   const reportedAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
-  const readAt = reportedAt ?? now()
+  // Apps only leave out `at` if the progress is less than a minute old.
+  const ageMs = reportedAt ? 0 : Math.min(input.ageMs ?? 0, minuteMs)
+  const readAt = reportedAt ?? ago(ageMs)
   const lastReadAt = laterDate(reading.lastReadAt, readAt)
   const position = positionToSave(reading, input)
   // Late progress may have been the first to reach its page, so it counts even if the book is further on now.
@@ -80,8 +82,6 @@ async function saveProgress(tx: Db, reading: Reading, input: Progress, day: Day)
   const hasNewPosition = isNewPosition(reading, position) || hasLatePage
   if (input.minutes || hasNewPosition) {
     const id = input.id ?? randomUUID()
-    // Apps only leave out `at` if the progress is less than a minute old.
-    const ageMs = reportedAt ? 0 : Math.min(input.ageMs ?? 0, minuteMs)
     const placedAt = hasNewPosition ? await choosePositionTime(tx, reading, { id, position, reportedAt, ageMs }) : null
     const [addedEntry] = await tx.insert(readingLog).values({
       id, day, seconds: input.minutes * 60, at: readAt, placedAt, userId: reading.userId, userBookId: reading.id,

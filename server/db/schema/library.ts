@@ -112,7 +112,7 @@ export const readingLog = pgTable('reading_log', {
   timed: boolean('timed').notNull(),
   day: day('day').notNull(),
   seconds: integer('seconds').notNull(),
-  /** The start of the session. For progress without a timer, the time of the request. */
+  /** The start of the session. For progress without a timer, the time of its entry. */
   at: instant('at').notNull(),
   /** The hour in which a timed session started, in the reader's time zone at that time. */
   hour: integer('hour'),
