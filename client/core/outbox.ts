@@ -32,8 +32,8 @@ const keyPrefix = 'ruvo.unsent.'
 
 /** Time until a reading must have been saved. After that, it counts as unsent. */
 const timeoutMs = 10_000
-/** Typed progress waits at most this long for an earlier session to be sent, since that may never succeed. */
-const maxSessionWaitMs = 86_400_000
+/** Typed progress waits at most this long for earlier readings to be sent, since that may never succeed. */
+const maxWaitMs = 86_400_000
 
 export function storeUnsent(readerId: Id, reading: ReadingEntry) {
   writeStoredJson(keyPrefix + reading.id, { readerId, reading } satisfies StoredReading)
@@ -52,6 +52,19 @@ export function unsentReadings(readerId: Id): ReadingEntry[] {
     .map(key => readStoredJson<Partial<StoredReading>>(key))
     .flatMap(stored => stored?.readerId === readerId ? stored.reading ?? stored.session ?? [] : [])
     .sort((a, b) => endTimeOf(a) - endTimeOf(b))
+}
+
+/**
+ * Returns the book's unsent readings that must reach the server before this progress, oldest first. Otherwise, their
+ * positions could replace the typed one.
+ */
+export function unsentReadingsBefore(readerId: Id, progress: ProgressEntry): ReadingEntry[] {
+  const typedAt = endTimeOf(progress)
+  return unsentReadings(readerId).filter(reading => {
+    if (reading.userBookId !== progress.userBookId) return false
+    // Two progress entries with the same time must not wait for each other. Sessions never wait.
+    return isSessionEntry(reading) ? endTimeOf(reading) <= typedAt : endTimeOf(reading) < typedAt
+  })
 }
 
 /** Finds the latest version of a session that the server hasn't confirmed. */
@@ -90,7 +103,7 @@ export function createOutbox(onSaved: (result: ProgressResult | SessionResult, r
     if (existingResult) return existingResult
 
     const result = enqueue(async () => {
-      if (mustWaitForSession(readerId, reading, refusedIds)) throwRetryLaterError()
+      if (mustWaitForEarlierReading(readerId, reading, refusedIds)) throwRetryLaterError()
       return postReading(reading)
     })
     resultsByBody.set(body, result)
@@ -126,19 +139,12 @@ function throwRetryLaterError(): never {
   throw new ApiError(0, 'offline')
 }
 
-/**
- * Whether progress was typed after a session that is still unsent. The session must reach the server first, or else
- * its end page would replace the typed one if it is further on.
- */
-function mustWaitForSession(readerId: Id, reading: ReadingEntry, failedIds: ReadonlySet<Id>): boolean {
+/** Whether typed progress must wait because an earlier reading of its book is still unsent and hasn't been refused. */
+function mustWaitForEarlierReading(readerId: Id, reading: ReadingEntry, refusedIds: ReadonlySet<Id>): boolean {
   if (isSessionEntry(reading)) return false
-  const typedAt = endTimeOf(reading)
-  const hasWaitedTooLong = Date.now() - typedAt > maxSessionWaitMs
+  const hasWaitedTooLong = Date.now() - endTimeOf(reading) > maxWaitMs
   if (hasWaitedTooLong) return false
-  return unsentReadings(readerId)
-    .filter(isSessionEntry)
-    .filter(session => session.userBookId === reading.userBookId && endTimeOf(session) <= typedAt)
-    .some(session => !failedIds.has(session.id))
+  return unsentReadingsBefore(readerId, reading).some(({ id }) => !refusedIds.has(id))
 }
 
 /** Keeps the stored reading if the reader has changed it since `sentBody` was sent, for example its end page. */

@@ -272,7 +272,9 @@ test.for([
   const saving = library.saveSession(readFor(12), 54)
   server.call('POST /sessions').dropConnection()
   await expect(saving).rejects.toThrow()
-  await expect(library.progress('emma', 45, 0)).rejects.toMatchObject({ code: 'offline' })
+  const typed = library.progress('emma', 45, 0)
+  server.call('POST /sessions').dropConnection()
+  await expect(typed).rejects.toMatchObject({ code: 'offline' })
 
   vi.setSystemTime(Number(evening) + hours * 3_600_000)
   const sending = library.sendUnsent('mara')
@@ -283,6 +285,31 @@ test.for([
   expect(shown()[2]).toBe(45)
   if (isSent) server.call('POST /library/emma/progress').answer(savedSession(45))
   await sending
+})
+
+test('sends lost progress again before progress that was typed later', async () => {
+  const { server, library, shown } = await openLibrary()
+  const post = () => server.call('POST /library/emma/progress')
+  const typingError = library.progress('emma', 150, 0)
+  post().dropConnection()
+  await expect(typingError).rejects.toThrow()
+
+  vi.setSystemTime(Number(evening) + 5000)
+  const correction = library.progress('emma', 80, 0)
+  post().dropConnection()
+  await expect(correction).rejects.toMatchObject({ code: 'offline' })
+  const postedPages = () => server.calls.flatMap(({ body }) => (body as { page?: number } | undefined)?.page ?? [])
+  expect(postedPages(), 'the correction waits for the typing error').toEqual([150, 150])
+
+  const sending = library.sendUnsent('mara')
+  // The server dates progress to its entry, but can't subtract the time that the request took.
+  const lastReadAt = new Date(Number(evening) + 300).toISOString()
+  post().answer({ ...savedSession(150), userBook: userBook({ progressPage: 150, lastReadAt }) })
+  await flushPromises()
+  post().dropConnection()
+  await sending
+  expect(postedPages()).toEqual([150, 150, 150, 80])
+  expect(shown()[2]).toBe(80)
 })
 
 test('rolls back invalid progress', async () => {

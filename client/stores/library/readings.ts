@@ -1,8 +1,9 @@
 import { ref, type Ref } from 'vue'
 import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
+import { ignoreApiError } from '@/core/logErrors'
 import {
   willBeRetried, storeUnsent, nextSaveNumber, saveNumberWithoutPosition, createOutbox, unsentReadings,
-  findUnsentSession, type ProgressEntry, type ReadingEntry,
+  unsentReadingsBefore, findUnsentSession, type ProgressEntry, type ReadingEntry,
 } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
@@ -88,7 +89,20 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
     const book = books.value.get(userBookId)
     const hasPosition = page !== undefined || percent !== undefined
     const position = book && hasPosition ? positionFields(book, { page, percent }) : {}
-    return changeBook(userBookId, position, () => send(readerId, reading), result => result.userBook)
+    return changeBook(userBookId, position, () => sendInOrder(readerId, reading), result => result.userBook)
+  }
+
+  /**
+   * Sends new progress after the book's earlier unsent readings. If one of these arrived later, the book would go back
+   * to its position.
+   */
+  async function sendInOrder(readerId: Id, progress: ProgressEntry): Promise<ProgressResult> {
+    const earlierReadings = unsentReadingsBefore(readerId, progress)
+    for (const reading of earlierReadings) send(readerId, reading).catch(ignoreApiError)
+    const result = await send(readerId, progress)
+    // Visible data may have been loaded before the earlier readings were saved.
+    if (earlierReadings.length) void refetchNeeded.trigger()
+    return result
   }
 
   /** Sends the reader's unsent readings. Returns the errors of those that can't be saved. */
