@@ -47,6 +47,8 @@ export async function scheduleReadingReminders({ title, body, userBookId, now = 
         title,
         body,
         schedule: { at: new Date(now + minutes * 60_000), allowWhileIdle: true },
+        // Exact notifications need a permission, for which the plugin would open the phone's settings.
+        isExactNotification: false,
         extra: { path: `/reading/${userBookId}/session` },
       })),
     })
