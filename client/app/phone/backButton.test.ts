@@ -5,7 +5,7 @@ import { handleBackButton } from './backButton'
 
 const phone = vi.hoisted(() => ({
   press: (_: { canGoBack: boolean }) => {},
-  exitApp: vi.fn(async () => {}),
+  minimizeApp: vi.fn(async () => {}),
 }))
 vi.mock('@capacitor/app', () => ({
   App: { ...phone, addListener: async (_: string, listener: typeof phone.press) => { phone.press = listener } },
@@ -20,7 +20,7 @@ test('the back button closes overlays first, then goes back, and leaves the app 
   window.addEventListener('keydown', ({ key }) => escape(key))
   const press = () => {
     phone.press({ canGoBack: true })
-    return [escape, router.back, phone.exitApp].map(({ mock }) => mock.calls.length)
+    return [escape, router.back, phone.minimizeApp].map(({ mock }) => mock.calls.length)
   }
   await handleBackButton()
 

@@ -8,6 +8,7 @@ export async function handleBackButton() {
   await App.addListener('backButton', ({ canGoBack }) => {
     if (modalStack.length) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
     else if (canGoBack && router.currentRoute.value.path !== '/home') router.back()
-    else void App.exitApp()
+    // After `exitApp`, no `appStateChange` would follow, so nothing would remind the reader of a running session.
+    else void App.minimizeApp()
   })
 }
