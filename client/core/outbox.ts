@@ -33,7 +33,7 @@ const keyPrefix = 'ruvo.unsent.'
 /** Time until a reading must have been saved. After that, it counts as unsent. */
 const timeoutMs = 10_000
 /** Typed progress waits at most this long for earlier readings to be sent, since that may never succeed. */
-const maxWaitMs = 86_400_000
+const maxWaitForEarlierReadingMs = 86_400_000
 
 export function storeUnsent(readerId: Id, reading: ReadingEntry) {
   writeStoredJson(keyPrefix + reading.id, { readerId, reading } satisfies StoredReading)
@@ -62,7 +62,7 @@ export function unsentReadingsBefore(readerId: Id, progress: ProgressEntry): Rea
   const typedAt = endTimeOf(progress)
   return unsentReadings(readerId).filter(reading => {
     if (reading.userBookId !== progress.userBookId) return false
-    // Two progress entries with the same time must not wait for each other. Sessions never wait.
+    // Two progress entries with the same time must not wait for each other. Sessions don't wait for progress.
     return isSessionEntry(reading) ? endTimeOf(reading) <= typedAt : endTimeOf(reading) < typedAt
   })
 }
@@ -142,7 +142,7 @@ function throwRetryLaterError(): never {
 /** Whether typed progress must wait because an earlier reading of its book is still unsent and hasn't been refused. */
 function mustWaitForEarlierReading(readerId: Id, reading: ReadingEntry, refusedIds: ReadonlySet<Id>): boolean {
   if (isSessionEntry(reading)) return false
-  const hasWaitedTooLong = Date.now() - endTimeOf(reading) > maxWaitMs
+  const hasWaitedTooLong = Date.now() - endTimeOf(reading) > maxWaitForEarlierReadingMs
   if (hasWaitedTooLong) return false
   return unsentReadingsBefore(readerId, reading).some(({ id }) => !refusedIds.has(id))
 }

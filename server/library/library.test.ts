@@ -152,7 +152,7 @@ test.each([
   expect(userBook).toMatchObject({ status, progressPage: 60 })
 })
 
-test('dates progress that arrives half a minute late to when the reader entered it', async () => {
+test('saves when the reader entered progress, even if it arrives half a minute later', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   const progress = { page: 60, minutes: 5, localDate, ageMs: 30_000 }
   const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, progress)

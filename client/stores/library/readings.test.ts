@@ -290,16 +290,16 @@ test.for([
 test('sends lost progress again before progress that was typed later', async () => {
   const { server, library, shown } = await openLibrary()
   const post = () => server.call('POST /library/emma/progress')
-  const typingError = library.progress('emma', 150, 0)
+  const savingWrongPage = library.progress('emma', 150, 0)
   post().dropConnection()
-  await expect(typingError).rejects.toThrow()
+  await expect(savingWrongPage).rejects.toThrow()
 
   vi.setSystemTime(Number(evening) + 5000)
-  const correction = library.progress('emma', 80, 0)
+  const savingCorrection = library.progress('emma', 80, 0)
   post().dropConnection()
-  await expect(correction).rejects.toMatchObject({ code: 'offline' })
+  await expect(savingCorrection).rejects.toMatchObject({ code: 'offline' })
   const postedPages = () => server.calls.flatMap(({ body }) => (body as { page?: number } | undefined)?.page ?? [])
-  expect(postedPages(), 'the correction waits for the typing error').toEqual([150, 150])
+  expect(postedPages(), 'the correction waits for the wrong page').toEqual([150, 150])
 
   const sending = library.sendUnsent('mara')
   // The server dates progress to its entry, but can't subtract the time that the request took.
