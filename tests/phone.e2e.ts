@@ -61,16 +61,16 @@ e2e('schedules reminders even if the reader\'s account hasn\'t loaded', async ({
 e2e.for<[string, string, (route: Route) => Promise<void>]>([
   ['offline', 'phone.tunnel', failOffline],
   ['while the server is slow', 'phone.slow', async route => { await wait(1000); await route.continue() }],
-])('opens the running session if a tap on its reminder starts the app %s', async ([_, username, handle], { page }) => {
+])('opens the running session if a tap on its reminder starts the app %s', async ([_, username, handleAccountRequest], { page }) => {
   const { phone, sessionPath, expectReminders } = await startSession(page, username)
   await phone.leaveApp()
   await expectReminders(3)
-  await page.route('**/api/me', handle, { times: 1 })
+  await page.route('**/api/me', handleAccountRequest, { times: 1 })
   await phone.restartAppFromReminder()
   await page.waitForURL(sessionPath)
 })
 
-e2e('ignores the tap on an old reminder that Android repeats during a session with another book', async ({ page }) => {
+e2e('ignores a repeated tap on a reminder whose session has ended', async ({ page }) => {
   const { phone, call, sessionPath, expectReminders } = await startSession(page, 'phone.repeat')
   await phone.leaveApp()
   await expectReminders(3)

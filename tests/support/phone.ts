@@ -60,7 +60,8 @@ export async function simulatePhone(page: Page) {
       },
       checkPermissions: () => ({ display: 'granted' }),
       schedule: ({ notifications }) => {
-        // If a notification is exact, which is the default, the plugin first opens the phone's settings.
+        // If a notification is exact, which is the default, the plugin opens the phone's settings. It schedules nothing
+        // until the reader returns.
         if (notifications.some(({ isExactNotification }) => isExactNotification !== false)) return
         for (const reminder of notifications) reminders.set(reminder.id, reminder)
       },

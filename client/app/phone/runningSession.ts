@@ -1,4 +1,3 @@
-import type { AppState } from '@capacitor/app'
 import { cancelReadingReminders, onReminderTap, scheduleReadingReminders } from '@/core/phone/reminders'
 import { runningSessions } from '@/core/sessionTimerStorage'
 import { lastReaderId } from '@/core/signIn'
@@ -10,14 +9,16 @@ import { useLibraryStore } from '@/stores/library'
 export async function remindOfRunningSession() {
   const { App } = await import('@capacitor/app')
 
-  const updateReminders = ({ isActive }: AppState) => {
+  await App.addListener('appStateChange', ({ isActive }) => {
     void (isActive ? cancelReadingReminders() : scheduleReminders())
-  }
-  await App.addListener('appStateChange', updateReminders)
-  // If the system has ended the app in the background, reminders remain, and the next start fires no event.
-  updateReminders(await App.getState())
+  })
+  // If the system has ended the app in the background, reminders remain, and the next start fires no event. Keep them
+  // if the app has only reloaded in the background.
+  const { isActive } = await App.getState()
+  if (isActive) void cancelReadingReminders()
 
-  // The router cancels navigation that begins before the first page is open. The phone keeps the tap until then.
+  // The router cancels navigation that begins before the first page is open. Until the listener is added, the phone
+  // keeps the tap that started the app.
   await router.isReady().catch(() => {})
   await onReminderTap(openRunningSession)
 }
