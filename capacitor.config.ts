@@ -4,6 +4,6 @@ export default {
   appName: 'Ruvo',
   webDir: 'dist/native',
   backgroundColor: '#46233F',
-  // The page extends below the system bars. Without this hint, Android moves it there only once it has loaded.
+  // The page extends behind the system bars. Without this hint, Android moves it there only once it has loaded.
   plugins: { SystemBars: { initialViewportFitValueHint: 'cover' } },
 }
