@@ -62,7 +62,8 @@ export function unsentReadingsBefore(readerId: Id, progress: ProgressEntry): Rea
   const typedAt = endTimeOf(progress)
   return unsentReadings(readerId).filter(reading => {
     if (reading.userBookId !== progress.userBookId) return false
-    // Two progress entries with the same time must not wait for each other. Sessions don't wait for progress.
+    // Two progress entries with the same time must not wait for each other. Sessions never wait, so they may have the
+    // same time.
     return isSessionEntry(reading) ? endTimeOf(reading) <= typedAt : endTimeOf(reading) < typedAt
   })
 }

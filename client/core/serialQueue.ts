@@ -1,4 +1,4 @@
-/** Returns a function that sends writes in order, each after the previous one has succeeded or failed. */
+/** Returns a function that runs async calls in order, each after the previous one has succeeded or failed. */
 export function serialQueue() {
   /** Resolves when the queue is empty. */
   let queueEnd: Promise<unknown> | null = null

@@ -152,7 +152,7 @@ test.each([
   expect(userBook).toMatchObject({ status, progressPage: 60 })
 })
 
-test('saves when the reader entered progress, even if it arrives half a minute later', async () => {
+test('dates progress to its entry instead of its arrival half a minute later', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   const progress = { page: 60, minutes: 5, localDate, ageMs: 30_000 }
   const { userBook } = await ada.post<ProgressResult>(`/library/${id}/progress`, progress)

@@ -302,7 +302,7 @@ test('sends lost progress again before progress that was typed later', async () 
   expect(postedPages(), 'the correction waits for the wrong page').toEqual([150, 150])
 
   const sending = library.sendUnsent('mara')
-  // The server dates progress to its entry, but can't subtract the time that the request took.
+  // The server's time of entry is too late by the duration of the request, here 300 ms.
   const lastReadAt = new Date(Number(evening) + 300).toISOString()
   post().answer({ ...savedSession(150), userBook: userBook({ progressPage: 150, lastReadAt }) })
   await flushPromises()

@@ -93,8 +93,8 @@ export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, s
   }
 
   /**
-   * Sends new progress after the book's earlier unsent readings. If one of these arrived later, the book would go back
-   * to its position.
+   * Sends new progress after the book's earlier unsent readings. If one of them arrived after the progress, the book
+   * would go back to the earlier position.
    */
   async function sendInOrder(readerId: Id, progress: ProgressEntry): Promise<ProgressResult> {
     const earlierReadings = unsentReadingsBefore(readerId, progress)
